@@ -1,0 +1,61 @@
+# One folder below src/ is one target, and its files see only the folders it names.
+#
+#   ombrel_module(values USES core io LIBRARIES ZLIB::ZLIB)
+#
+# - Every .cpp of the folder itself belongs to the target; a folder below it is a module of its own.
+# - tests/*.cpp become one test program, <target>_tests, run by ctest. THREADED marks those that the
+#   thread sanitizer must see, too; TEST_USES names what only the tests need.
+# - Files named *_avx.cpp, *_avx2.cpp and *_avx512.cpp are compiled for that processor. They must keep
+#   everything in an unnamed namespace and use no standard-library templates: the linker keeps one copy
+#   of a shared inline function, and an older processor would run into it.
+# - Headers are included by their path below src/ ("core/string.h"). The target offers them through a
+#   folder that holds nothing else, so an include that its USES do not cover does not compile.
+
+set(OMBREL_LEVEL_FLAGS_avx -mavx)
+set(OMBREL_LEVEL_FLAGS_avx2 -mavx2 -mfma)
+set(OMBREL_LEVEL_FLAGS_avx512 -mavx512f -mavx512vl -mavx512dq -mfma -mprefer-vector-width=512)
+
+function(ombrel_module path)
+    cmake_parse_arguments(M "THREADED" "" "USES;LIBRARIES;TEST_USES;TEST_LIBRARIES" ${ARGN})
+    string(REPLACE "/" "_" name ${path})
+    set(folder ${PROJECT_SOURCE_DIR}/src/${path})
+
+    set(view ${PROJECT_BINARY_DIR}/include/${name})
+    get_filename_component(parent ${view}/${path} DIRECTORY)
+    file(MAKE_DIRECTORY ${parent})
+    file(CREATE_LINK ${folder} ${view}/${path} SYMBOLIC)
+
+    set(uses ${M_USES})
+    list(TRANSFORM uses REPLACE "/" "_")
+    file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp)
+    if(sources)
+        add_library(${name} STATIC ${sources})
+        set(scope PUBLIC)
+        foreach(level avx avx2 avx512)
+            set(built ${sources})
+            list(FILTER built INCLUDE REGEX "_${level}\\.cpp$")
+            if(built)
+                set_source_files_properties(${built} TARGET_DIRECTORY ${name}
+                    PROPERTIES COMPILE_OPTIONS "${OMBREL_LEVEL_FLAGS_${level}}")
+            endif()
+        endforeach()
+    else()
+        add_library(${name} INTERFACE)
+        set(scope INTERFACE)
+    endif()
+    target_include_directories(${name} ${scope} ${view})
+    target_link_libraries(${name} ${scope} ${uses} ${M_LIBRARIES})
+
+    file(GLOB tests CONFIGURE_DEPENDS ${folder}/tests/*.cpp)
+    if(tests AND OMBREL_TESTS)
+        set(test_uses ${M_TEST_USES})
+        list(TRANSFORM test_uses REPLACE "/" "_")
+        add_executable(${name}_tests ${tests})
+        target_link_libraries(${name}_tests PRIVATE ${name} ${test_uses} ${M_TEST_LIBRARIES} GTest::gtest_main)
+        target_compile_definitions(${name}_tests PRIVATE TEST_DATA="${folder}/tests/data")
+        add_test(NAME ${name} COMMAND ${name}_tests)
+        if(M_THREADED)
+            set_property(TEST ${name} PROPERTY LABELS threaded)
+        endif()
+    endif()
+endfunction()
