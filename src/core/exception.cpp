@@ -1,0 +1,26 @@
+#include "core/exception.h"
+
+#include "core/formatter.h"
+#include "platform/error.h"
+
+void (*ReportSystemException)(const TwString& text) = [](const TwString&) {};
+
+void SwallowException(const TwString& location) noexcept {
+    try {
+        throw;
+    } catch (const TwException&) {
+    } catch (...) {
+        try {
+            ReportSystemException(Format("SYSTEM EXCEPTION! {0}", location));
+        } catch (...) {
+            // Out of memory: there is nobody left to tell.
+        }
+    }
+}
+
+void ThrowIndexOutOfRange() { throw TwException("Index out of range."); }
+
+TwString GetLastErrorText() {
+    const std::string text = platform::lastErrorText();
+    return text.empty() ? "No error description available." : TwString::FromUtf8(text);
+}

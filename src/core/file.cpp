@@ -1,0 +1,168 @@
+#include "core/file.h"
+
+#include "core/file_enumerator.h"
+#include "core/formatter.h"
+#include "core/system_error.h"
+
+#include "platform/file.h"
+#include "platform/folder.h"
+#include "platform/process.h"
+
+#include <vector>
+
+namespace {
+
+bool IsSameFile(const platform::FileInfo& a, const platform::FileInfo& b) {
+    return a.device == b.device && a.number == b.number;
+}
+
+class FolderCollector {
+public:
+    void Collect(const TwString& path, const TwString& name) {
+        // A link may lead to a folder that it lies in.
+        platform::FileInfo info{};
+        platform::fileInfo(path.ToUtf8(), info);
+        for (const platform::FileInfo& outer : entered_)
+            if (IsSameFile(info, outer)) return;
+        if (visitor && !visitor(path, name)) return;
+
+        entered_.push_back(info);
+        TwFileEnumerator entries(path, listFolders || recursive, listFiles, filter);
+        for (TwFileEnumerator::Entry entry; entries.Next(entry);) {
+            const TwString itemName = CombinePaths(name, entry.name);
+            if (!entry.isFolder || listFolders) out.Append(itemName);
+            if (entry.isFolder && recursive) Collect(CombinePaths(path, entry.name), itemName);
+        }
+        entered_.pop_back();
+    }
+
+    const bool listFolders, listFiles, recursive;
+    TwStringList& out;
+    const TwList<TwFileFilter, 2>* const filter;
+    const std::function<bool(const TwString&, const TwString&)>& visitor;
+
+private:
+    std::vector<platform::FileInfo> entered_;
+};
+
+void Visit(const TwString& path, const TwFile::Callback& callback, bool skipSelf) {
+    TwFileEnumerator entries(path, true, true);
+    for (TwFileEnumerator::Entry entry; entries.Next(entry);) {
+        const TwString item = CombinePaths(path, entry.name);
+        if (entry.isFolder && !entry.isLink)
+            Visit(item, callback, false);
+        else
+            callback(item, false);
+    }
+    if (!skipSelf) callback(path, true);
+}
+
+/// Letters, digits and a few signs stay; every other byte becomes %XX.
+std::string EncodeForAddress(const std::string& text) {
+    std::string result;
+    for (const unsigned char c : text) {
+        const bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
+        if (plain || (c != 0 && std::string_view("-._~").find(static_cast<char>(c)) != std::string_view::npos))
+            result += static_cast<char>(c);
+        else
+            result += {'%', "0123456789ABCDEF"[c >> 4], "0123456789ABCDEF"[c & 15]};
+    }
+    return result;
+}
+
+} // namespace
+
+void TwFile::ListFiles(bool listFolders, bool listFiles, const TwString& base, const TwString& path,
+                       bool recursive, TwStringList& out, const TwList<TwFileFilter, 2>* filter,
+                       const std::function<bool(const TwString&, const TwString&)>& visitor) {
+    const TwString target = NormalizePath(path);
+    const TwString name = base.IsEmpty() ? target : MakeRelativePath(target, NormalizePath(base));
+    if (!DirectoryExists(target)) {
+        if (listFiles && Exists(target) && MatchesFilter(filter, target)) out.Append(name);
+        return;
+    }
+    FolderCollector{listFolders, listFiles, recursive, out, filter, visitor}.Collect(target, name);
+    if (!recursive) out.QuickSort(0, out.Count() - 1);
+}
+
+void TwFile::ForEachFile(const TwString& from, const Callback& callback, bool skipSelf) {
+    // A "/" at the end would make a link the folder that it leads to.
+    TwString path = from;
+    while (path.Length() > 1 && path[path.Length() - 1] == u'/') path.Remove(path.Length() - 1, 1);
+
+    // Whatever the path looks like: with a callback that deletes, the root would be the end of the machine.
+    platform::FileInfo info, root;
+    const bool found = platform::fileInfo(path.ToUtf8(), info);
+    if (path.IsEmpty() || (found && platform::fileInfo("/", root) && IsSameFile(info, root))) return;
+    if (found && info.kind == platform::FileInfo::Kind::folder && !info.isLink)
+        Visit(path, callback, skipSelf);
+    else
+        callback(path, false);
+}
+
+void TwFile::DeleteFileOrDirectory(const TwString& path, bool isFolder) {
+    isFolder ? RemoveDirectory(path) : Delete(path);
+}
+
+void TwFile::CreateFolder(const TwString& path) {
+    if (DirectoryExists(path) || platform::createFolder(path.ToUtf8())) return;
+    // Another process may have been faster.
+    if (!DirectoryExists(path)) ThrowSystemError(Format(Translate("Could not create path \"{0}\"."), path));
+}
+
+void TwFile::CreatePath(const TwString& path) {
+    if (DirectoryExists(path)) return;
+    for (int end = path.FindChar(u'/'); end >= 0; end = path.FindChar(u'/', end + 1))
+        CreateFolder(path.Mid(0, end));
+    CreateFolder(path);
+}
+
+void TwFile::Rename(const TwString& from, const TwString& to) {
+    if (from != to && !platform::renameFile(from.ToUtf8(), to.ToUtf8()))
+        ThrowSystemError(Format(Translate("Could not rename file \"{0}\" to \"{1}\"."), from, to));
+}
+
+void TwFile::Delete(const TwString& path) {
+    if (!platform::deleteFile(path.ToUtf8()))
+        ThrowSystemError(Format(Translate("Could not delete file \"{0}\"."), path));
+}
+
+void TwFile::RemoveDirectory(const TwString& path) {
+    if (!platform::removeFolder(path.ToUtf8()))
+        ThrowSystemError(Format(Translate("Could not remove directory \"{0}\"."), path));
+}
+
+int TwFile::Execute(const TwString& path, const TwStringList* arguments, const TwString& folder, bool wait) {
+    const std::string program = path.ToUtf8(), startFolder = folder.ToUtf8();
+    std::vector<std::string> texts;
+    if (arguments)
+        for (const TwString& argument : *arguments) texts.push_back(argument.ToUtf8());
+    int exitCode = 0;
+    if (!(wait ? platform::runProgram(program, texts, startFolder, exitCode)
+               : platform::startProgram(program, texts, startFolder)) &&
+        !platform::openWithDesktop(program, startFolder))
+        ThrowSystemError(Format(Translate("Could not execute file \"{0}\"."), path));
+    return exitCode;
+}
+
+// An address is never tried as a program first.
+void TwFile::ExecuteWWW(const TwString& address) {
+    if (address.IsEmpty()) return;
+    try {
+        const bool complete = address[0] == u'/' || address.FindChar(u':') >= 0;
+        platform::openWithDesktop((complete ? address : "http://" + address).ToUtf8(), "");
+    } catch (...) {
+        SwallowException("TwFile::ExecuteWWW");
+    }
+}
+
+void TwFile::ExecuteMail(const TwString& address, const TwString& subject) {
+    try {
+        std::string text = "mailto: " + address.ToUtf8();
+        // Unencoded, an "&" would end the subject and begin another field of the mail.
+        if (!subject.IsEmpty()) text += "?subject=" + EncodeForAddress(subject.ToUtf8());
+        platform::openWithDesktop(text, "");
+    } catch (...) {
+        SwallowException("TwFile::ExecuteMail");
+    }
+}

@@ -1,0 +1,92 @@
+#pragma once
+
+#include <utility>
+
+// The system's own sorting. Which of several equal elements comes first shows in menus and in the order of
+// processing, so these must not be replaced by std::sort; and some comparisons with a tolerance are no
+// strict order, which std::sort does not survive.
+//
+// All of them sort the inclusive range [first, last]; only the sign of `compare(a, b)` counts.
+
+namespace TwSortDetail {
+template<class T> void Exchange(T* items, int a, int b) {
+    using std::swap;
+    if (a != b) swap(items[a], items[b]);
+}
+} // namespace TwSortDetail
+
+/// For short ranges. Two equal elements change places.
+template<class T, class Compare> void TwSelectionSort(T* items, int first, int last, const Compare& compare) {
+    for (int k = last; k > first; --k) {
+        int largest = first;
+        for (int j = first + 1; j <= k; ++j)
+            if (compare(items[j], items[largest]) > 0) largest = j;
+        TwSortDetail::Exchange(items, largest, k);
+    }
+}
+
+template<class T, class Compare> void TwQuickSort(T* items, int first, int last, const Compare& compare) {
+    using TwSortDetail::Exchange;
+    int lo = first, hi = last;
+    while (hi - lo + 1 >= 8) {
+        const int mid = lo + (hi - lo) / 2;
+        if (compare(items[lo], items[hi]) > 0) Exchange(items, lo, hi);
+        if (compare(items[lo], items[mid]) > 0) Exchange(items, lo, mid);
+        if (compare(items[mid], items[hi]) > 0) Exchange(items, mid, hi);
+
+        int i = lo, j = hi, pivot = mid;
+        for (;;) {
+            if (pivot > i) {
+                do ++i;
+                while (i < pivot && compare(items[i], items[pivot]) <= 0);
+            }
+            if (pivot <= i) {
+                do ++i;
+                while (i <= hi && compare(items[i], items[pivot]) <= 0);
+            }
+            do --j;
+            while (j > pivot && compare(items[j], items[pivot]) > 0);
+            if (j < i) break;
+            Exchange(items, i, j);
+            if (pivot == j) pivot = i;
+        }
+
+        // The pivot and its equals next to it are in place.
+        int k = j + 1;
+        if (pivot < k) {
+            do --k;
+            while (k > pivot && compare(items[k], items[pivot]) == 0);
+        }
+        if (pivot >= k) {
+            do --k;
+            while (k > lo && compare(items[k], items[pivot]) == 0);
+        }
+
+        // Recursion into the shorter part keeps the stack small whatever the data.
+        if (k - lo < hi - i) {
+            TwQuickSort(items, lo, k, compare);
+            lo = i;
+        } else {
+            TwQuickSort(items, i, hi, compare);
+            hi = k;
+        }
+    }
+    TwSelectionSort(items, lo, hi, compare);
+}
+
+/// Ascending by `key(element)`; equal elements keep their order.
+template<class T, class Key> void TwShakerSort(T* items, int count, const Key& key) {
+    bool swapped = count > 1;
+    auto order = [&](int i) {
+        if (!(key(items[i - 1]) > key(items[i]))) return;
+        TwSortDetail::Exchange(items, i - 1, i);
+        swapped = true;
+    };
+    while (swapped) {
+        swapped = false;
+        for (int i = 1; i < count; ++i) order(i);
+        if (!swapped) return;
+        swapped = false;
+        for (int i = count - 1; i >= 1; --i) order(i);
+    }
+}

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "core/object.h"
+#include "core/relaxed.h"
+#include "core/string.h"
+#include "values/parameter_text.h"
+
+#include <cstdint>
+#include <memory>
+
+class TwXMLItem;
+
+/// One parameter: what it is called, the values it may take and the one it has.
+///
+/// The effect keeps a table of these, modulators and multiparameters own some, too. Hosts see them through an
+/// adapter as numbers from 0 to 1 (`ToNormalized`, `FromNormalized`). Values are written by any thread and read
+/// once per block by the audio thread, so all of them are numbers: whole ones for integers, the index for an
+/// enumeration, 0 or 1 for a switch.
+class TwPluginParameter {
+public:
+    enum class Type : uint8_t { None = 0, Float = 1, Int = 2, Enum = 3, Bool = 4, Group = 5, Text = 7 };
+    enum class Scaling : uint8_t { Linear, Square, FourthPower };
+
+    Type type = Type::None;
+    TwString name, key, help;
+    TwString nameQualifier, nameDetail; // joined, they tell parameters with the same name apart
+    /// How the value reads, unless `format` or the plain number says enough. Not owned.
+    const TwParameterText* text = nullptr;
+    TwString format;
+    /// The place among the host's parameters: they are sorted by it.
+    uint32_t tag = 0;
+
+    double minimum = 0.0, maximum = 1.0, defaultValue = 0.0;
+    Scaling scaling = Scaling::Linear;
+    /// The items of an enumeration, a constant table.
+    const char* const* items = nullptr;
+    int itemCount = 0;
+
+    TwRelaxed<double> value;
+    /// Takes the place of `value` while the host's changes are being ramped within a block.
+    TwRelaxed<double> secondValue;
+    TwRelaxed<bool> interpolating;
+    /// Where a gain stage stood at the end of the last block. Audio thread only.
+    double smoothedValue = 0.0;
+    /// The switch of a group; null for a group without one.
+    TwRelaxed<bool>* groupSwitch = nullptr;
+    TwString textValue; // of Type::Text
+
+    // What is done with it.
+    bool hasAdapter = true;    // hosts see it
+    bool interpolated = true;  // changes are ramped within a block
+    bool replans = true;       // a change calls the effect's `Update`
+    bool randomizable = true;
+    bool randomizeWhole = false; // randomized to whole numbers
+    bool endsGroup = false;      // no group name from here on
+    bool outputGain = false;     // the one that gain compensation sets
+
+    /// How the editor lays it out.
+    struct Layout {
+        bool bold = false, hidden = false, captioned = true, enabled = true;
+        bool mainPanel = false, advanced = false;
+        bool flags[3] = {};
+        uint32_t columns[3] = {};
+        int32_t shifts[3] = {};
+    } layout;
+
+    /// The value in use.
+    double Current() const { return interpolating ? secondValue : value; }
+    /// Stores what the host or a modulator sets, within the limits. Not a number is ignored.
+    void SetCurrent(double newValue);
+
+    double ToNormalized(double plain) const;
+    double FromNormalized(double normalized) const;
+    double GetNormalized() const;
+    double GetDefaultNormalized() const;
+    TwString ValueText(double plain) const;
+    /// The normalized value that a text means, which may lie outside 0 to 1.
+    double ParseNormalized(const TwString& text) const;
+
+    /// Moves the value by up to `amount` of its range, or anywhere for 1. Records that are not randomizable
+    /// stay as they are without `force`.
+    void Randomize(double amount, bool force = false);
+
+    /// One attribute of the item. Group presets leave out the number at the end of the key, so that they fit
+    /// every group of the kind.
+    void Save(TwXMLItem& item, bool forGroup) const;
+    void Load(const TwXMLItem& item, bool forGroup);
+};

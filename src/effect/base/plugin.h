@@ -1,0 +1,132 @@
+#pragma once
+
+#include "core/event.h"
+#include "core/sync.h"
+#include "effect/base/parameter.h"
+
+#include <atomic>
+#include <cstdint>
+
+class TwMIDIProcessorBase;
+class TwStoreContext;
+struct TwPluginSpecial;
+
+/// Where the host's transport stands at the start of a block. Without a playing transport all but the tempo
+/// are -1.
+struct TwProcessingContext {
+    double tempo = -1.0;    // beats per minute
+    double position = -1.0; // quarter notes
+    double barStart = -1.0; // quarter notes
+    int32_t numerator = -1, denominator = -1;
+};
+
+/// Arguments of the numbered commands and callbacks between frame and effect. Slots marked as owned are deleted
+/// after the call.
+struct TwCallArgs {
+    struct Slot {
+        void* value = nullptr;
+        std::unique_ptr<TwObject> owned;
+    };
+    Slot slots[4];
+
+    template<class T> T* Get(int index) const { return static_cast<T*>(slots[index].value); }
+    int32_t GetInt(int index) const {
+        return static_cast<int32_t>(reinterpret_cast<intptr_t>(slots[index].value));
+    }
+};
+
+/// What an effect tells the frame about itself: its parameters and what it takes in.
+struct TwPluginInfo {
+    TwPluginParameter* parameters = nullptr;
+    int parameterCount = 0;
+    /// Curves, signal generators and the like, which hosts see as whole blocks of parameters.
+    TwPluginSpecial* specials = nullptr;
+    int specialCount = 0;
+    int channelNames = 1; // 2: main input and side chain
+    int inputBuses = 1;
+    int maxBlockSize = 0x7fffffff;
+    bool hasGainReduction = false;
+    /// Set by any thread; `UpdateIfNeeded` then plans anew before the next block.
+    std::atomic<bool> updatePending = false;
+    TwMIDIProcessorBase* midi = nullptr; // when the effect wants the notes
+};
+
+/// A value of an effect that is more than a number. The frame makes the host's parameters from it.
+struct TwPluginSpecial {
+    enum class Kind { SignalGenerator = 0, HarmonicsGenerator = 1, ADSR = 2, Envelope = 3 };
+    Kind kind = Kind::Envelope;
+    TwString name;
+    TwString nameDetail, nameQualifier;
+    void* value = nullptr; // a TwSignalGenerator, TwADSR or TwEnvelope, by kind
+    uint32_t tag = 0;
+    uint32_t period = 1; // full randomization hits it once in so many times
+};
+
+/// Base of every effect that the frame hosts.
+///
+/// The frame creates it through its interface function and drives it by numbered commands (`Command`); the
+/// block path calls the operations directly. The effect owns its parameter table and publishes it in `info`.
+class TwPlugin : public TwEventTarget {
+public:
+    using HostCallback = int64_t (*)(void* context, int64_t code, TwCallArgs* args);
+
+    virtual int64_t Command(int64_t command, TwCallArgs* args);
+    virtual TwPlugin* SetHost(void* context, HostCallback callback);
+    virtual void Initialize() {}
+    /// Gain stages start at their values instead of gliding there.
+    virtual void ResetParameterSmoothing();
+    /// `index` is -1 when more than one parameter, or something else, changed.
+    virtual void ParameterChanged(int index);
+    /// Plans the processing anew from the parameters.
+    virtual void Update() {}
+    virtual void CreateEditor(void* container);
+    virtual void DestroyEditor(void* container);
+
+    virtual bool SaveSettings(TwXMLItem& item);
+    virtual bool LoadSettings(TwXMLItem& item);
+    /// What the parameters do not hold.
+    virtual void Store(const TwStoreContext& context);
+    void SaveParameterGroup(int first, TwXMLItem& item);
+    void LoadParameterGroup(int first, TwXMLItem& item);
+    virtual void AfterLoading() {}
+    virtual int Randomize(double amount);
+
+    void UpdateIfNeeded() {
+        if (info.updatePending.exchange(false)) Update();
+    }
+    /// Tells the frame that the parameter was changed here; -1 for many.
+    void CallHostWithIndex(int index);
+
+    TwPluginInfo info;
+    /// Guards the processing state. The frame puts its own lock in place of the effect's.
+    TwSynchronizer* lock = &ownLock_;
+
+protected:
+    void* hostContext_ = nullptr;
+    HostCallback hostCallback_ = nullptr;
+
+private:
+    TwLock ownLock_;
+};
+
+/// An effect that processes audio.
+class TwAudioEffectPlugin : public TwPlugin {
+public:
+    static constexpr int MaxChannels = 8;
+    /// Where the side chain's channels begin among the inputs.
+    static constexpr int BusStride = 8;
+
+    int64_t Command(int64_t command, TwCallArgs* args) override;
+
+    /// Before the first block and whenever the format changes. Clears what was sounding.
+    virtual int SetFormat(int channels, double sampleRate) = 0;
+    /// `inputs` holds the main channels from 0 and the side chain's from `BusStride`; the outputs may be the
+    /// same buffers. Audio thread.
+    virtual void Process(const TwProcessingContext& context, const float* const* inputs, float* const* outputs,
+                         int count) = 0;
+    virtual int GetLatency() { return 0; }
+    virtual int GetTailSize() { return 0; }
+    /// From the editor's timer.
+    virtual void ProcessUpdate() {}
+    virtual void InitProcessingGUI() {}
+};

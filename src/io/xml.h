@@ -1,0 +1,142 @@
+#pragma once
+
+#include "core/list.h"
+#include "core/object.h"
+#include "core/string.h"
+
+#include <cstdint>
+#include <utility>
+
+class TwStream;
+
+struct TwAttribute {
+    TwString name;
+    TwString value;
+};
+
+/// One element of a document, with everything below it. Each document that the system keeps or exchanges is a
+/// tree of these.
+///
+/// An item has a name, one text, attributes sorted by name and subitems in document order. All look-ups by name
+/// ignore case and accents, and so "Name" and "name" are the same attribute. Pointers to subitems stay valid
+/// until the subitem is removed. A tree is used by one thread at a time.
+class TwXMLItem {
+public:
+    TwXMLItem() = default;
+    explicit TwXMLItem(const TwString& name) : name(name) {}
+    TwXMLItem(const TwXMLItem& source) { *this = source; }
+    /// Copies name, text, attributes and subitems; the place in the tree and the attachment stay.
+    TwXMLItem& operator=(const TwXMLItem& source);
+    ~TwXMLItem();
+
+    TwString name;
+    TwString text;
+    /// Something that belongs to this node for as long as it lives. Neither copied nor written.
+    TwObjectHolder attachment;
+
+    TwXMLItem* GetParent() const { return parent_; }
+    TwXMLItem* GetNext() const { return next_; }
+    TwXMLItem* GetPrevious() const { return previous_; }
+    uint32_t GetDepth() const { return depth_; }
+    TwString GetName() const { return name; }
+    TwString GetText() const { return text; }
+
+    // Attributes.
+    const TwList<TwAttribute, 2>& GetAttributes() const { return attributes_; }
+    const TwAttribute* FindAttribute(const TwString& name) const;
+    void SetAttribute(const TwString& name, const TwString& value);
+    void SetIntAttribute(const TwString& name, int32_t value);
+    void SetUInt64Attribute(const TwString& name, uint64_t value);
+    /// 12 significant digits.
+    void SetDoubleAttribute(const TwString& name, double value);
+    void RemoveAttribute(const TwString& name);
+    /// Remembers what it found for `GetCachedAttribute`.
+    bool HasAttribute(const TwString& name);
+    TwString GetAttribute(const TwString& name, const TwString& defaultValue = {}) const;
+    TwString GetRequiredAttribute(const TwString& name) const;
+    TwString GetCachedAttribute() const;
+
+    // Subitems. Of several with the same name the first is found.
+    const TwList<TwXMLItem, 2>& GetSubItems() const { return subItems_; }
+    TwXMLItem* GetSubItem(const TwString& name) const;
+    /// Remembers what it found for `GetCachedSubItem`.
+    bool HasSubItem(const TwString& name);
+    TwXMLItem* GetCachedSubItem() const;
+    TwXMLItem* GetRequiredSubItem(const TwString& name) const;
+    TwXMLItem* GetOrAddSubItem(const TwString& name);
+    /// Appends a new one, whether others have that name or not.
+    TwXMLItem* AddSubItem(const TwString& name);
+    TwXMLItem* FindSubItemWithAttribute(const TwString& name, const TwString& attributeName,
+                                        const TwString& attributeValue) const;
+    void DeleteSubItemsByName(const TwString& name);
+    void DeleteSubItemAt(int index);
+    void DeleteAllSubItems();
+    /// Appends copies of the source's subitems.
+    void CopySubItemsFrom(const TwXMLItem& source);
+    /// Removes this item from its parent and destroys it. Only for items on the heap.
+    void Delete();
+    /// Removes text, attributes and subitems; the name stays.
+    void ClearContent();
+
+    // Reading. Each replaces the content; errors are thrown.
+    /// False when the source holds no markup at all.
+    bool Parse(TwStream& source);
+    void LoadFromFile(const TwString& path);
+    /// Takes plain markup, too.
+    void LoadCompressed(TwStream& source);
+
+    // Writing. Files are replaced as a whole or not at all.
+    void Write(TwStream& target, bool compact, const TwString& encoding = "utf-8") const;
+    void SaveToFile(const TwString& path, bool compact, const TwString& encoding = "utf-8") const;
+    void SaveCompressed(TwStream& target, const TwString& encoding = "utf-8") const;
+    void SaveCompressedToFile(const TwString& path, const TwString& encoding = "utf-8") const;
+    /// Sets the text of `target` to the hexadecimal digits of this item's document.
+    static void ToHexText(TwXMLItem& target, const TwXMLItem& item, bool compress);
+
+private:
+    friend class TwXMLBuilder;
+
+    TwXMLItem* parent_ = nullptr;
+    TwXMLItem* next_ = nullptr;
+    TwXMLItem* previous_ = nullptr;
+    uint32_t depth_ = 0;
+    TwList<TwXMLItem, 2> subItems_;
+    TwList<TwAttribute, 2> attributes_;
+    const TwAttribute* foundAttribute_ = nullptr;
+    TwXMLItem* foundSubItem_ = nullptr;
+};
+
+/// Walks over the subitems with one name: `for (TwXMLItemIterator i(&parent, "preset"); i.Next();)`, and then
+/// `i.GetItem()`.
+class TwXMLItemIterator {
+public:
+    TwXMLItemIterator(TwXMLItem* parent, const TwString& name) : parent_(parent), name_(name) {}
+
+    TwXMLItem* Next();
+    TwXMLItem* GetItem() const;
+
+private:
+    TwXMLItem* parent_;
+    TwXMLItem* item_ = nullptr;
+    TwString name_;
+    int position_ = -1;
+};
+
+/// Walks over everything below an item, parents before their subitems.
+class TwXMLTreeIterator {
+public:
+    void Start(TwXMLItem* root);
+    TwXMLItem* Next();
+    TwXMLItem* GetItem() const;
+    /// Deletes the current item with all below it; the walk goes on behind it.
+    void DeleteCurrent();
+
+private:
+    struct Level {
+        TwXMLItem* item;
+        int position;
+    };
+    TwList<Level> levels_;
+    TwXMLItem* item_ = nullptr;
+    bool stay_ = false;
+};

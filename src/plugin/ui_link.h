@@ -1,0 +1,26 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+
+/// How the sound side tells an open editor what to show again. Any thread sets bits, under any lock; the editor
+/// takes them in its timer and after its own handlers. While none is open they just stay set.
+struct TwUILink {
+    enum Part : uint32_t {
+        ModulatorButtons = 1 << 0,
+        ModulatorEditors = 1 << 1,
+        MultiParameterControls = 1 << 2,
+        MultiParameterEditors = 1 << 3,
+        MIDIWindow = 1 << 4,
+        Header = 1 << 5, // slot, up-sampling, channel mode
+        ActivePresets = 1 << 6,
+        Layout = 1 << 7,
+        Processing = 1 << 8 // format or channels changed
+    };
+
+    void Refresh(uint32_t parts) { dirty.fetch_or(parts, std::memory_order_relaxed); }
+    uint32_t Take() { return dirty.exchange(0, std::memory_order_relaxed); }
+
+    std::atomic<uint32_t> dirty = 0;
+    std::atomic<bool> open = false;
+};
