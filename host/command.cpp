@@ -1,0 +1,222 @@
+#include "command.h"
+#include "options.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <iomanip>
+#include <ostream>
+
+namespace host {
+namespace {
+
+std::string decimals(double value, int digits) {
+    char text[64];
+    std::snprintf(text, sizeof text, "%.*f", digits, value);
+    return text;
+}
+
+std::string decibels(float peak) {
+    return peak < 1e-6f ? "silent" : decimals(20 * std::log10(double(peak)), 1) + " dB";
+}
+
+float peakOf(const Sound& sound) {
+    float peak = 0;
+    for (const auto& channel : sound.channels)
+        for (const float sample : channel) peak = std::max(peak, std::fabs(sample));
+    return peak;
+}
+
+std::string describe(const Sound& sound) {
+    const size_t channels = sound.channels.size();
+    return decimals(double(sound.frames()) / sound.rate, 1) + " s, " +
+           (channels == 1   ? "mono"
+            : channels == 2 ? "stereo"
+                            : std::to_string(channels) + " channels") +
+           ", " + std::to_string(sound.rate) + " Hz, peak " + decibels(peakOf(sound));
+}
+
+/// Columns count characters, not the bytes of their UTF-8.
+std::string padded(std::string text, size_t width) {
+    const size_t length = size_t(std::ranges::count_if(text, [](char c) { return (c & 0xC0) != 0x80; }));
+    if (length < width) text.append(width - length, ' ');
+    return text;
+}
+
+std::string lowerCase(std::string text) {
+    for (char& c : text)
+        if (c >= 'A' && c <= 'Z') c = char(c - 'A' + 'a');
+    return text;
+}
+
+/// The parameter that a number, a name or a distinct part of a name means.
+int findParameter(const std::vector<Parameter>& parameters, const std::string& wanted) {
+    const std::optional<double> number = parseNumber(wanted);
+    if (number && *number >= 0 && *number < double(parameters.size()) && *number == std::floor(*number))
+        return int(*number);
+
+    const std::string text = lowerCase(wanted);
+    std::vector<int> partly;
+    for (int i = 0; i < int(parameters.size()); ++i) {
+        const std::string name = lowerCase(parameters[i].name);
+        if (name == text) return i;
+        // VST 2.4 cuts names, so the full one can be longer than the listed one.
+        const bool cut = name.size() >= 20 && text.starts_with(name);
+        if (cut || name.find(text) != std::string::npos) partly.push_back(i);
+    }
+    if (partly.size() == 1) return partly[0];
+    if (partly.empty())
+        throw UsageError("The plug-in has no parameter \"" + wanted + "\"; --list shows them all.");
+    std::string names;
+    for (size_t i = 0; i < std::min<size_t>(partly.size(), 5); ++i)
+        names += "\n  " + std::to_string(partly[i]) + "  " + parameters[partly[i]].name;
+    if (partly.size() > 5) names += "\n  ...";
+    throw UsageError("\"" + wanted + "\" could be any of these, choose one by its number:" + names);
+}
+
+void set(HostedPlugin& plugin, const std::vector<Parameter>& parameters, const Options::Setting& setting,
+         std::ostream& out) {
+    const int index = findParameter(parameters, setting.parameter);
+    std::optional<double> value = parseNumber(setting.value);
+    if (!value || *value < 0 || *value > 1) value = plugin.valueOfText(index, setting.value);
+    if (!value)
+        throw UsageError("\"" + setting.value +
+                         "\" is no value from 0 to 1; texts like \"-6 dB\" need --vst3.");
+    plugin.setParameter(index, *value);
+    out << parameters[index].name << ": " << plugin.parameterText(index) << "\n";
+}
+
+void list(HostedPlugin& plugin, const std::vector<Parameter>& parameters, std::ostream& out) {
+    const auto join = [](const std::vector<int>& widths) {
+        std::string text;
+        for (const int width : widths) text += (text.empty() ? "" : " + ") + std::to_string(width);
+        return text.empty() ? "none" : text;
+    };
+    const Buses buses = plugin.buses();
+    out << "Input channels: " << join(buses.inputs) << ", output channels: " << join(buses.outputs)
+        << ", latency: " << plugin.latency() << " samples\n\n";
+
+    size_t width = 9, textWidth = 5;
+    for (const Parameter& parameter : parameters) {
+        width = std::max(width, parameter.name.size());
+        textWidth = std::max(textWidth, parameter.text.size() + parameter.unit.size() + 1);
+    }
+    out << "   No  " << padded("Parameter", width) << "  " << padded("Value", textWidth)
+        << "  0 to 1  Default\n";
+    for (size_t i = 0; i < parameters.size(); ++i) {
+        const Parameter& parameter = parameters[i];
+        if (!parameter.automatable) continue;
+        const std::string text =
+            parameter.unit.empty() ? parameter.text : parameter.text + " " + parameter.unit;
+        out << std::setw(5) << i << "  " << padded(parameter.name, width) << "  " << padded(text, textWidth)
+            << "  " << decimals(parameter.value, 4) << "  " << decimals(parameter.defaultValue, 4) << "\n";
+    }
+}
+
+/// Shows how far the rendering is, and how loud it has been since the last line.
+class ProgressLine {
+public:
+    ProgressLine(std::ostream& out, bool terminal) : out(out), terminal(terminal), shown(terminal ? -1 : 0) {}
+
+    void operator()(const Progress& progress) {
+        peaks.resize(progress.peaks.size());
+        for (size_t i = 0; i < peaks.size(); ++i) peaks[i] = std::max(peaks[i], progress.peaks[i]);
+        const bool done = progress.framesDone == progress.framesAll;
+        const int steps = terminal ? 100 : 10;
+        const int step = int(progress.framesDone * steps / progress.framesAll);
+        if (step == shown && !done) return;
+        shown = step;
+
+        std::string line = std::to_string(step * 100 / steps).insert(0, 2, ' ') + " %";
+        line.resize(8, ' ');
+        if (terminal) line.append("[").append(padded(std::string(step * 30 / steps, '#'), 30)).append("]");
+        for (const float peak : peaks) line.append("  ").append(padded(decibels(peak), 8));
+        std::ranges::fill(peaks, 0.f);
+        out << (terminal ? "\r" : "") << line << (terminal && !done ? "" : "\n") << std::flush;
+    }
+
+private:
+    std::ostream& out;
+    const bool terminal;
+    std::vector<float> peaks;
+    int shown; // the last step; a file gets no line for 0 %
+};
+
+void renderFile(HostedPlugin& plugin, const std::vector<Parameter>& parameters, const Options& options,
+                std::ostream& out, bool terminal) {
+    Session session;
+    session.carrier = readWav(options.carrier);
+    out << "Carrier:   " << options.carrier.string() << ", " << describe(session.carrier) << "\n";
+    if (!options.modulator.empty()) {
+        session.modulator = readWav(options.modulator);
+        out << "Modulator: " << options.modulator.string() << ", " << describe(session.modulator) << "\n";
+    }
+    session.midi = options.midi;
+    session.start.position = options.position;
+    if (!options.midiFile.empty()) {
+        const MidiSong song = readMidiFile(options.midiFile);
+        session.midi.insert(session.midi.end(), song.events.begin(), song.events.end());
+        session.start.tempo = song.tempo.value_or(session.start.tempo);
+    }
+    session.start.tempo = options.tempo.value_or(session.start.tempo);
+    std::ranges::stable_sort(session.midi, {}, &TimedMidi::seconds);
+    for (const Options::Setting& line : options.automation)
+        session.automation.push_back({findParameter(parameters, line.parameter), parsePoints(line.value)});
+    session.blockSize = options.blockSize;
+
+    const auto start = std::chrono::steady_clock::now();
+    const Sound result = render(plugin, session, ProgressLine(out, terminal));
+    const std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
+    const size_t clipped = writeWav(options.output, result, options.format);
+
+    out << "Result:    " << options.output.string() << ", " << describe(result) << "\n"
+        << "Rendered in " << decimals(took.count(), 2) << " s, "
+        << decimals(double(result.frames()) / result.rate / std::max(took.count(), 1e-6), 0)
+        << " times as fast as it plays.\n";
+    if (peakOf(result) < 1e-6f) out << "The result is silent.\n";
+    if (clipped)
+        out << "Samples too loud for the file, which were cut: " << clipped
+            << "; --format float keeps them.\n";
+}
+
+void work(const Options& options, std::ostream& out, bool terminal) {
+    const auto plugin = HostedPlugin::load(options.plugin, options.interface);
+    if (options.channels && !plugin->arrange(options.channels))
+        throw Error("The plug-in does not take " + std::to_string(options.channels) + " channels a bus.");
+    if (!options.stateIn.empty() && !plugin->loadState(readFile(options.stateIn)))
+        throw Error("The plug-in refuses the state in " + options.stateIn.string() + ".");
+
+    const std::vector<Parameter> parameters = plugin->parameters();
+    out << plugin->name() << " by " << plugin->vendor() << ", "
+        << (plugin->interface() == Interface::vst2 ? "VST 2.4" : "VST 3") << "\n";
+    for (const Options::Setting& setting : options.settings) set(*plugin, parameters, setting, out);
+    if (options.list) list(*plugin, options.settings.empty() ? parameters : plugin->parameters(), out);
+    if (!options.carrier.empty()) renderFile(*plugin, parameters, options, out, terminal);
+    if (!options.stateOut.empty()) {
+        writeFile(options.stateOut, plugin->saveState());
+        out << "State:     " << options.stateOut.string() << "\n";
+    }
+}
+
+} // namespace
+
+int run(const std::vector<std::string>& arguments, std::ostream& out, std::ostream& errors, bool terminal) {
+    try {
+        const Options options = parseOptions(arguments);
+        if (options.help)
+            out << helpText();
+        else
+            work(options, out, terminal);
+        out.flush();
+        if (!out) throw Error("The terminal output could not be written.");
+        return 0;
+    } catch (const UsageError& error) {
+        errors << "ombrel-host: " << error.what() << "\nombrel-host --help explains all options.\n";
+        return 2;
+    } catch (const std::exception& error) {
+        errors << "ombrel-host: " << error.what() << "\n";
+        return 1;
+    }
+}
+
+} // namespace host

@@ -1,0 +1,104 @@
+#pragma once
+
+#include "midi_file.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+
+namespace host {
+
+enum class Interface { vst2, vst3 };
+
+struct Parameter {
+    std::string name, unit, text; // the text shows the present value
+    double value = 0;
+    double defaultValue = 0;
+    bool automatable = true; // false for those that only stand for MIDI controllers
+};
+
+/// Where the song is at the first sample of a block. Positions are in quarter notes.
+struct Transport {
+    bool playing = true;
+    double tempo = 120;
+    double position = 0;
+    int numerator = 4, denominator = 4;
+    int64_t sample = 0;
+};
+
+/// Channel counts of the buses: the main bus first, then the side chain.
+struct Buses {
+    std::vector<int> inputs, outputs;
+};
+
+/// The buffers of one block, by bus and channel. Outputs may be the inputs (processing in place). For tests,
+/// a buffer may be null, a bus empty and whole buses missing: hosts do all of this.
+struct AudioBlock {
+    using Bus = std::vector<float*>;
+    int frames = 0;
+    std::vector<Bus> inputs, outputs;
+};
+
+/// How a host can be awkward; for tests.
+struct Quirks {
+    int streamPiece = 0;       // states are handed over in pieces of at most so many bytes (VST 3)
+    bool brokenStream = false; // reading a state fails without a word on how much was read (VST 3)
+};
+
+/// One running plug-in, whatever interface it was loaded through. Nothing but what the file exports is used.
+///
+///     auto plugin = HostedPlugin::load("Ombrel.vst3");
+///     plugin->setParameter(3, 0.5);
+///     plugin->prepare(48000, 512);
+///     plugin->process(block, &transport);
+///
+/// `process`, `automate` and `sendMidi` belong to one thread, everything else to another, which may be the
+/// same; `prepare`, `arrange` and `setParameter` must not run during `process`.
+class HostedPlugin {
+public:
+    /// Loads the file; without an interface the one that suits it. Throws Error.
+    static std::unique_ptr<HostedPlugin> load(const std::filesystem::path& file,
+                                              std::optional<Interface> interface = {});
+    virtual ~HostedPlugin() = default;
+    HostedPlugin(const HostedPlugin&) = delete;
+    HostedPlugin& operator=(const HostedPlugin&) = delete;
+
+    virtual Interface interface() const = 0;
+    virtual std::string name() = 0;
+    virtual std::string vendor() = 0;
+
+    /// Values run from 0 to 1.
+    virtual std::vector<Parameter> parameters() = 0;
+    virtual double parameter(int index) = 0;
+    virtual std::string parameterText(int index) = 0;
+    virtual void setParameter(int index, double value) = 0;
+    /// The value that a text like "-6 dB" means; none where the interface cannot tell.
+    virtual std::optional<double> valueOfText(int index, const std::string& text) = 0;
+
+    /// Both come into force with the next block, `offset` samples after its start where the interface can.
+    virtual void automate(int index, double value, int offset = 0) = 0;
+    virtual void sendMidi(const MidiMessage& message, int offset = 0) = 0;
+
+    /// Asks for so many channels on every bus; false when the plug-in wants it otherwise.
+    virtual bool arrange(int channels) = 0;
+    virtual Buses buses() = 0;
+
+    /// Starts processing anew. A loaded plug-in stands at 44100 Hz and blocks of up to 1024 samples.
+    virtual void prepare(double sampleRate, int largestBlock) = 0;
+    virtual void process(AudioBlock& block, const Transport* transport) = 0;
+    virtual int latency() = 0;
+
+    virtual Bytes saveState() = 0;
+    /// False when the plug-in refuses it.
+    virtual bool loadState(const Bytes& state) = 0;
+
+    /// Calls the plug-in with null pointers and wild indices wherever the interface lets a host do so.
+    virtual void misuse() = 0;
+
+    Quirks quirks;
+
+protected:
+    HostedPlugin() = default;
+};
+
+} // namespace host

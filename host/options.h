@@ -1,0 +1,45 @@
+#pragma once
+
+#include "renderer.h"
+
+#include <optional>
+
+namespace host {
+
+/// The command line is wrong; the text says how to mend it.
+struct UsageError : Error {
+    using Error::Error;
+};
+
+/// The command line, taken apart but not yet held against the plug-in.
+struct Options {
+    struct Setting {
+        std::string parameter; // name or number
+        std::string value;
+    };
+
+    bool help = false, list = false;
+    std::filesystem::path plugin, carrier, modulator, output, stateIn, stateOut, midiFile;
+    std::optional<Interface> interface;
+    std::vector<Setting> settings;
+    std::vector<Setting> automation; // value: SECONDS:VALUE,...
+    std::vector<TimedMidi> midi;
+    std::optional<double> tempo;
+    double position = 0;
+    int channels = 0; // a bus; 0: as the plug-in comes
+    int blockSize = 512;
+    SampleFormat format = SampleFormat::int24;
+};
+
+/// Throws UsageError.
+Options parseOptions(const std::vector<std::string>& arguments);
+
+/// The number that makes up the whole text, whatever the locale; none for "nan" and the like.
+std::optional<double> parseNumber(std::string_view text);
+
+/// Points of an automation, "0:0.2,1.5:1".
+std::vector<Automation::Point> parsePoints(const std::string& text);
+
+std::string helpText();
+
+} // namespace host

@@ -1,0 +1,100 @@
+#include "vst3_objects.h"
+
+#include <algorithm>
+#include <cstring>
+
+using namespace Vst;
+
+namespace host {
+
+tresult HostApplication::getName(char16_t* name) {
+    if (!name) return kInvalidArgument;
+    std::u16string_view(u"ombrel-host\0", 12).copy(name, 12);
+    return kResultOk;
+}
+
+tresult HostApplication::createInstance(const TUID&, const TUID&, void** object) {
+    if (object) *object = nullptr;
+    return kNoInterface;
+}
+
+size_t MemoryStream::piece(int32_t size) const {
+    const int32_t most = quirks.streamPiece > 0 ? quirks.streamPiece : size;
+    return size_t(std::clamp(size, 0, std::max(most, 0)));
+}
+
+tresult MemoryStream::read(void* buffer, int32_t size, int32_t* sizeRead) {
+    if (quirks.brokenStream) return kInternalError;
+    const size_t count = std::min(piece(size), bytes.size() - position);
+    if (count) std::memcpy(buffer, &bytes[position], count);
+    position += count;
+    if (sizeRead) *sizeRead = int32_t(count);
+    return kResultOk;
+}
+
+tresult MemoryStream::write(void* buffer, int32_t size, int32_t* sizeWritten) {
+    // Pieces are for reading only: few plug-ins ask how much of a write went through.
+    const size_t count = size_t(std::max(size, 0));
+    bytes.resize(std::max(bytes.size(), position + count));
+    if (count) std::memcpy(&bytes[position], buffer, count);
+    position += count;
+    if (sizeWritten) *sizeWritten = int32_t(count);
+    return kResultOk;
+}
+
+tresult MemoryStream::seek(int64_t to, int32_t mode, int64_t* result) {
+    const int64_t size = int64_t(bytes.size());
+    const int64_t from = mode == kSeekCur ? int64_t(position) : mode == kSeekEnd ? size : 0;
+    if (from + to < 0 || from + to > size) return kInvalidArgument;
+    position = size_t(from + to);
+    return tell(result), kResultOk;
+}
+
+tresult MemoryStream::tell(int64_t* to) {
+    if (!to) return kInvalidArgument;
+    *to = int64_t(position);
+    return kResultOk;
+}
+
+tresult ParamValueQueue::getPoint(int32_t index, int32_t* offset, ParamValue* value) {
+    if (index < 0 || index >= getPointCount() || !offset || !value) return kInvalidArgument;
+    *offset = points[index].offset;
+    *value = points[index].value;
+    return kResultOk;
+}
+
+tresult ParamValueQueue::addPoint(int32_t offset, ParamValue value, int32_t* index) {
+    const auto after = std::ranges::upper_bound(points, offset, {}, &Point::offset);
+    const auto at = points.insert(after, {offset, value});
+    if (index) *index = int32_t(at - points.begin());
+    return kResultOk;
+}
+
+IParamValueQueue* ParameterChanges::getParameterData(int32_t index) {
+    return index >= 0 && index < getParameterCount() ? &queues[index] : nullptr;
+}
+
+IParamValueQueue* ParameterChanges::addParameterData(const ParamID* id, int32_t* index) {
+    if (!id) return nullptr;
+    auto queue = std::ranges::find(queues, *id, &ParamValueQueue::getParameterId);
+    if (queue == queues.end()) {
+        queues.emplace_back(*id);
+        queue = std::prev(queues.end());
+    }
+    if (index) *index = int32_t(queue - queues.begin());
+    return &*queue;
+}
+
+tresult EventList::getEvent(int32_t index, Event* event) {
+    if (index < 0 || index >= getEventCount() || !event) return kInvalidArgument;
+    *event = events[index];
+    return kResultOk;
+}
+
+tresult EventList::addEvent(Event* event) {
+    if (!event) return kInvalidArgument;
+    events.push_back(*event);
+    return kResultOk;
+}
+
+} // namespace host

@@ -1,0 +1,123 @@
+#pragma once
+
+#include "hosted_plugin.h"
+#include "hosts/vst3_api.h"
+
+#include <atomic>
+#include <deque>
+
+/// The objects that a VST 3 plug-in gets from its host.
+namespace host {
+
+/// Ends the reference that the holder owns.
+struct Release {
+    void operator()(Vst::FUnknown* object) const { object->release(); }
+};
+template<class I> using Owned = std::unique_ptr<I, Release>;
+
+/// The interface `I` of an object, or null.
+template<class I> Owned<I> query(Vst::FUnknown* object) {
+    void* found = nullptr;
+    if (!object || object->queryInterface(I::iid, &found) != Vst::kResultOk) return nullptr;
+    return Owned<I>(static_cast<I*>(found));
+}
+
+/// One interface of the host's. The object belongs to the host, which keeps it for as long as the plug-in
+/// lives; references are counted because plug-ins look at the number, but the last one deletes nothing.
+template<class I> class HostObject : public I {
+public:
+    Vst::tresult queryInterface(const Vst::TUID& id, void** object) override {
+        const bool known = id == I::iid || id == Vst::FUnknown::iid;
+        if (object) *object = known ? static_cast<I*>(this) : nullptr;
+        if (!known || !object) return Vst::kNoInterface;
+        addRef();
+        return Vst::kResultOk;
+    }
+    uint32_t addRef() override { return ++references; }
+    uint32_t release() override { return --references; }
+
+private:
+    std::atomic<uint32_t> references{1};
+};
+
+class HostApplication final : public HostObject<Vst::IHostApplication> {
+public:
+    Vst::tresult getName(char16_t* name) override;
+    Vst::tresult createInstance(const Vst::TUID&, const Vst::TUID&, void** object) override;
+};
+
+/// What the plug-in reports comes from any of its threads; this host asks for values when it needs them.
+class ComponentHandler final : public HostObject<Vst::IComponentHandler> {
+public:
+    Vst::tresult beginEdit(Vst::ParamID) override { return Vst::kResultOk; }
+    Vst::tresult performEdit(Vst::ParamID, Vst::ParamValue) override { return Vst::kResultOk; }
+    Vst::tresult endEdit(Vst::ParamID) override { return Vst::kResultOk; }
+    Vst::tresult restartComponent(int32_t) override { return Vst::kResultOk; }
+};
+
+/// A state on its way from or to the plug-in.
+class MemoryStream final : public HostObject<Vst::IBStream> {
+public:
+    explicit MemoryStream(const Quirks& quirks, Bytes content = {})
+        : bytes(std::move(content)), quirks(quirks) {}
+
+    Vst::tresult read(void* buffer, int32_t size, int32_t* sizeRead) override;
+    Vst::tresult write(void* buffer, int32_t size, int32_t* sizeWritten) override;
+    Vst::tresult seek(int64_t position, int32_t mode, int64_t* result) override;
+    Vst::tresult tell(int64_t* position) override;
+
+    Bytes bytes;
+
+private:
+    size_t piece(int32_t size) const;
+
+    const Quirks& quirks;
+    size_t position = 0;
+};
+
+class ParamValueQueue final : public HostObject<Vst::IParamValueQueue> {
+public:
+    explicit ParamValueQueue(Vst::ParamID id) : id(id) {}
+
+    Vst::ParamID getParameterId() override { return id; }
+    int32_t getPointCount() override { return int32_t(points.size()); }
+    Vst::tresult getPoint(int32_t index, int32_t* offset, Vst::ParamValue* value) override;
+    Vst::tresult addPoint(int32_t offset, Vst::ParamValue value, int32_t* index) override;
+
+private:
+    struct Point {
+        int32_t offset;
+        Vst::ParamValue value;
+    };
+    const Vst::ParamID id;
+    std::vector<Point> points;
+};
+
+class ParameterChanges final : public HostObject<Vst::IParameterChanges> {
+public:
+    int32_t getParameterCount() override { return int32_t(queues.size()); }
+    Vst::IParamValueQueue* getParameterData(int32_t index) override;
+    Vst::IParamValueQueue* addParameterData(const Vst::ParamID* id, int32_t* index) override;
+
+    void add(Vst::ParamID id, double value, int offset) {
+        addParameterData(&id, nullptr)->addPoint(offset, value, nullptr);
+    }
+    void clear() { queues.clear(); }
+
+private:
+    std::deque<ParamValueQueue> queues; // their addresses are out with the plug-in
+};
+
+class EventList final : public HostObject<Vst::IEventList> {
+public:
+    int32_t getEventCount() override { return int32_t(events.size()); }
+    Vst::tresult getEvent(int32_t index, Vst::Event* event) override;
+    Vst::tresult addEvent(Vst::Event* event) override;
+
+    void clear() { events.clear(); }
+
+private:
+    std::vector<Vst::Event> events;
+};
+
+} // namespace host
