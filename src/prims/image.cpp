@@ -1,0 +1,31 @@
+#include "prims/image.h"
+
+#include <cstring>
+
+namespace {
+
+PrimsStatus check(const void* src, const void* dst, ImageSize size) {
+    if (!src || !dst) return PrimsNullPointer;
+    return size.width < 1 || size.height < 1 ? PrimsBadLength : PrimsOk;
+}
+
+} // namespace
+
+PrimsStatus ImageCopyRegion_u8x4(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                                 ImageSize size) {
+    if (const PrimsStatus status = check(src, dst, size)) return status;
+    for (ptrdiff_t row = 0; row < size.height; ++row)
+        std::memmove(dst + row * dstStep, src + row * srcStep, size_t(size.width) * 4);
+    return PrimsOk;
+}
+
+PrimsStatus ImageSetRegion_u8x4(const uint8_t* value, uint8_t* dst, int32_t dstStep, ImageSize size) {
+    if (const PrimsStatus status = check(value, dst, size)) return status;
+    uint32_t pixel;
+    std::memcpy(&pixel, value, sizeof pixel);
+    for (ptrdiff_t row = 0; row < size.height; ++row) {
+        uint8_t* const start = dst + row * dstStep;
+        for (ptrdiff_t x = 0; x < size.width; ++x) std::memcpy(start + 4 * x, &pixel, sizeof pixel);
+    }
+    return PrimsOk;
+}

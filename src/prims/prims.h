@@ -1,0 +1,63 @@
+// What all signal-processing primitives share: their status, the processor level they run at, their memory.
+//
+// Every primitive gives the same answer to the same mistake, whatever the level: it looks at its pointers
+// first, then at the length and the rest, reports the first fault and writes nothing.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+// 0 is success, a negative status an error, a positive one a warning that stops nothing.
+enum PrimsStatus : int32_t {
+    PrimsOk = 0,
+    PrimsBadSelector = -5,
+    PrimsBadLength = -6,
+    PrimsNullPointer = -8,
+    PrimsNoMemory = -9,
+    PrimsDivideByZero = -10, // a leading filter tap is zero
+    PrimsBadOrder = -15,
+    PrimsBadFlag = -16,
+    PrimsWrongTag = -17, // the record is of another kind, or already released
+    PrimsBadSections = -25,
+    PrimsOverflow = 12,
+    PrimsUnderflow = 17,
+    PrimsSingularity = 18, // logarithm of zero, division by zero
+    PrimsDomain = 19,
+    PrimsOtherVendor = 20,
+    PrimsUnknownProcessor = 21,
+    PrimsNoProcessorInfo = 36,
+    PrimsNoCacheSize = 37,
+};
+
+// The instructions that the primitives use: 0 the x86-64 baseline, 1 SSE3, 2 SSSE3, 3 SSE4.1, 4 AVX. It is
+// chosen while the program or library is loaded; calls made before that run at level 0.
+extern int32_t PrimsCpuLevel;
+constexpr int primsLevels = 5;
+
+// Sets the level to the highest that this processor and its operating system offer. PrimsOtherVendor tells
+// only that the vendor is not the reference vendor.
+PrimsStatus PrimsSelectCpuLevel();
+
+// Sets the level for a processor code without asking the processor: -1, 32, 33, 35 and 70 give the levels
+// 0 to 4. A code without a level gives PrimsUnknownProcessor and changes nothing.
+PrimsStatus PrimsSelectLevelByCode(int code);
+
+// A family of primitives keeps its implementations in a record of function pointers, one such record for each
+// level; levels may share one. The tables are constant, so they work before any constructor has run.
+//
+//   struct SquareBodies { PrimsStatus (*VecSqr_f32)(const float* src, float* dst, int len); };
+//   extern const PrimsTable<SquareBodies> squareBodies;
+//   inline constexpr PrimsEntry<&SquareBodies::VecSqr_f32, squareBodies> VecSqr_f32; // call it like a
+//   function
+template<class Bodies> using PrimsTable = const Bodies* const[primsLevels];
+
+template<auto Body, const auto& Table> struct PrimsEntry;
+template<class Bodies, class... A, PrimsStatus (*Bodies::*Body)(A...), const PrimsTable<Bodies>& Table>
+struct PrimsEntry<Body, Table> {
+    PrimsStatus operator()(A... arguments) const { return (Table[PrimsCpuLevel]->*Body)(arguments...); }
+};
+
+// A block that starts on a 32-byte boundary, or null when the size is below 1 or memory is short. Its owner
+// gives it back once to PrimsAlignedFree, which ignores null.
+void* PrimsAlignedMalloc(ptrdiff_t size);
+void PrimsAlignedFree(void* block);
