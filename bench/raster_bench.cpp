@@ -1,0 +1,176 @@
+// Time per pixel of blending and stretching, ours and pixman's in turns.
+
+#include "gui/raster/blits.h"
+#include "gui/raster/shapes.h"
+
+#include <chrono>
+#include <cstdio>
+#include <functional>
+#include <string>
+#include <vector>
+
+#ifdef HAVE_PIXMAN
+#include <pixman.h>
+#endif
+
+namespace {
+
+struct Image {
+    std::vector<TwColor> memory;
+    TwPixels view;
+
+    Image(int width, int height, bool surface)
+        : memory(size_t(width) * height),
+          view{memory.data(), width, width, height, {0, 0, width - 1, height - 1}, surface} {}
+};
+
+// Mixed: every pixel has another alpha. Otherwise like an icon: a disc with a soft rim on clear ground.
+Image Picture(int width, int height, bool mixed) {
+    Image image(width, height, false);
+    unsigned v = 1;
+    for (TwColor& c : image.memory) {
+        v = v * 1664525 + 1013904223;
+        c = {uint8_t(v >> 8), uint8_t(v >> 16), uint8_t(v >> 24), uint8_t(mixed ? v >> 20 : 0)};
+    }
+    if (!mixed)
+        RasterFillCircle(image.view, {width / 2, height / 2}, std::min(width, height) / 2 - 1,
+                         {10, 200, 90, 255}, TwColorOp::Copy);
+    return image;
+}
+
+#ifdef HAVE_PIXMAN
+struct Pixman {
+    std::vector<uint32_t> premultiplied;
+    pixman_image_t* image;
+
+    explicit Pixman(const Image& from, bool alpha) {
+        for (TwColor c : from.memory) {
+            const auto times = [&](int channel) { return uint32_t((channel * c.alpha + 127) / 255); };
+            premultiplied.push_back(times(c.blue) | times(c.green) << 8 | times(c.red) << 16 |
+                                    uint32_t(c.alpha) << 24);
+        }
+        image = pixman_image_create_bits(alpha ? PIXMAN_a8r8g8b8 : PIXMAN_x8r8g8b8, from.view.width,
+                                         from.view.height, premultiplied.data(), from.view.width * 4);
+    }
+    Pixman(const Pixman&) = delete;
+    ~Pixman() { pixman_image_unref(image); }
+};
+#endif
+
+// The best of many runs, in nanoseconds a pixel; the two take turns so that both see the same machine.
+void Compare(const std::string& name, int pixels, const std::function<void()>& ours,
+             const std::function<void()>& theirs) {
+    double best[2] = {1e9, 1e9};
+    const int repeats = std::max(1, 1'000'000 / pixels);
+    for (int round = 0; round < 300; ++round)
+        for (int side = 0; side < (theirs ? 2 : 1); ++side) {
+            const auto start = std::chrono::steady_clock::now();
+            for (int i = 0; i < repeats; ++i) (side ? theirs : ours)();
+            const std::chrono::duration<double, std::nano> time = std::chrono::steady_clock::now() - start;
+            best[side] = std::min(best[side], time.count() / repeats / pixels);
+        }
+    std::printf("%-44s %6.2f", name.c_str(), best[0]);
+    if (theirs) std::printf("  %6.2f  %5.2f", best[1], best[1] / best[0]);
+    std::printf("\n");
+}
+
+} // namespace
+
+int main() {
+    std::printf("%-44s %6s  %6s  %5s\n", "ns a pixel", "ours", "pixman", "ratio");
+    using enum TwColorOp;
+    for (auto [width, height] : {std::pair{48, 48}, {256, 256}, {1200, 800}}) {
+        const std::string size = " " + std::to_string(width) + " x " + std::to_string(height);
+        const TwRect all{0, 0, width - 1, height - 1};
+        const int pixels = width * height;
+        Image surface(width, height, true), plain(width, height, false);
+        std::function<void()> theirs;
+#ifdef HAVE_PIXMAN
+        const Pixman target(surface, false);
+#endif
+        for (bool mixed : {true, false}) {
+            const Image picture = Picture(width, height, mixed);
+            const std::string kind = mixed ? ", mixed alpha," : ", icon,";
+#ifdef HAVE_PIXMAN
+            const Pixman source(picture, true);
+            theirs = [&] {
+                pixman_image_composite32(PIXMAN_OP_OVER, source.image, nullptr, target.image, 0, 0, 0, 0, 0,
+                                         0, width, height);
+            };
+#endif
+            Compare(
+                "blit onto surface" + kind + size, pixels,
+                [&] { RasterBitBlt(surface.view, all, picture.view, {}, 255, Alphablend); }, theirs);
+            Compare(
+                "blit" + kind + size, pixels,
+                [&] { RasterBitBlt(plain.view, all, picture.view, {}, 255, Alphablend); }, theirs);
+        }
+
+        const TwColor colour{10, 100, 200, 120};
+#ifdef HAVE_PIXMAN
+        const pixman_color_t premultiplied{200 * 120, 100 * 120, 10 * 120, 120 * 257};
+        pixman_image_t* const solid = pixman_image_create_solid_fill(&premultiplied);
+        theirs = [&] {
+            pixman_image_composite32(PIXMAN_OP_OVER, solid, nullptr, target.image, 0, 0, 0, 0, 0, 0, width,
+                                     height);
+        };
+#endif
+        Compare(
+            "fill, translucent," + size, pixels,
+            [&] { RasterFillRectangle(plain.view, all, colour, Alphablend); }, theirs);
+
+        std::vector<uint8_t> coverage;
+        for (int i = 0; i < pixels; ++i) coverage.push_back(uint8_t(i * 7));
+#ifdef HAVE_PIXMAN
+        pixman_image_t* const mask = pixman_image_create_bits(
+            PIXMAN_a8, width, height, reinterpret_cast<uint32_t*>(coverage.data()), width);
+        theirs = [&] {
+            pixman_image_composite32(PIXMAN_OP_OVER, solid, mask, target.image, 0, 0, 0, 0, 0, 0, width,
+                                     height);
+        };
+#endif
+        Compare(
+            "mask," + size, pixels,
+            [&] {
+                RasterAlphaMask(plain.view, all, {coverage.data(), width, width, height}, {}, colour,
+                                Alphablend);
+            },
+            theirs);
+#ifdef HAVE_PIXMAN
+        pixman_image_unref(mask);
+        pixman_image_unref(solid);
+#endif
+
+        for (double scale : {4.0, 1.25, 0.6}) {
+            const int w = int(width / scale), h = int(height / scale);
+            const Image picture = Picture(w, h, true);
+#ifdef HAVE_PIXMAN
+            const Pixman source(picture, true);
+            pixman_transform_t transform;
+            pixman_transform_init_scale(&transform, pixman_double_to_fixed(double(w - 1) / (width - 1)),
+                                        pixman_double_to_fixed(double(h - 1) / (height - 1)));
+            pixman_image_set_transform(source.image, &transform);
+            pixman_image_set_filter(source.image, PIXMAN_FILTER_BILINEAR, nullptr, 0);
+            pixman_image_set_repeat(source.image, PIXMAN_REPEAT_PAD);
+            const auto composite = [&](pixman_op_t op) {
+                pixman_image_composite32(op, source.image, nullptr, target.image, 0, 0, 0, 0, 0, 0, width,
+                                         height);
+            };
+#else
+            const auto composite = [](int) {};
+            enum { PIXMAN_OP_OVER, PIXMAN_OP_SRC };
+#endif
+            char by[32];
+            std::snprintf(by, sizeof by, "stretch by %g", scale);
+            const TwRect from{0, 0, w - 1, h - 1};
+            if (theirs) theirs = [&] { composite(PIXMAN_OP_OVER); };
+            Compare(
+                by + (" onto surface," + size), pixels,
+                [&] { RasterStretchBlt(surface.view, all, picture.view, from, 255, Alphablend); }, theirs);
+            if (theirs) theirs = [&] { composite(PIXMAN_OP_SRC); };
+            Compare(
+                by + (", Copy," + size), pixels,
+                [&] { RasterStretchBlt(plain.view, all, picture.view, from, 255, Copy); }, theirs);
+        }
+    }
+}
