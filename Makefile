@@ -2,9 +2,10 @@
 
 BUILD ?= build
 JOBS ?= $(shell nproc)
+CMAKE_FLAGS ?=
 
 all: setup
-	cmake -S . -B $(BUILD) -G Ninja
+	cmake -S . -B $(BUILD) -G Ninja $(CMAKE_FLAGS)
 	cmake --build $(BUILD) -j $(JOBS)
 
 # Installs what is missing from Debian's packages.

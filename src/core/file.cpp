@@ -16,33 +16,30 @@ bool IsSameFile(const platform::FileInfo& a, const platform::FileInfo& b) {
     return a.device == b.device && a.number == b.number;
 }
 
-class FolderCollector {
-public:
+struct FolderCollector {
+    bool listFolders, listFiles, recursive;
+    TwStringList& out;
+    const TwList<TwFileFilter, 2>* filter;
+    const std::function<bool(const TwString&, const TwString&)>& visitor;
+    std::vector<platform::FileInfo> entered{};
+
     void Collect(const TwString& path, const TwString& name) {
         // A link may lead to a folder that it lies in.
         platform::FileInfo info{};
         platform::fileInfo(path.ToUtf8(), info);
-        for (const platform::FileInfo& outer : entered_)
+        for (const platform::FileInfo& outer : entered)
             if (IsSameFile(info, outer)) return;
         if (visitor && !visitor(path, name)) return;
 
-        entered_.push_back(info);
+        entered.push_back(info);
         TwFileEnumerator entries(path, listFolders || recursive, listFiles, filter);
         for (TwFileEnumerator::Entry entry; entries.Next(entry);) {
             const TwString itemName = CombinePaths(name, entry.name);
             if (!entry.isFolder || listFolders) out.Append(itemName);
             if (entry.isFolder && recursive) Collect(CombinePaths(path, entry.name), itemName);
         }
-        entered_.pop_back();
+        entered.pop_back();
     }
-
-    const bool listFolders, listFiles, recursive;
-    TwStringList& out;
-    const TwList<TwFileFilter, 2>* const filter;
-    const std::function<bool(const TwString&, const TwString&)>& visitor;
-
-private:
-    std::vector<platform::FileInfo> entered_;
 };
 
 void Visit(const TwString& path, const TwFile::Callback& callback, bool skipSelf) {
@@ -62,7 +59,8 @@ std::string EncodeForAddress(const std::string& text) {
     std::string result;
     for (const unsigned char c : text) {
         const bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
-        if (plain || (c != 0 && std::string_view("-._~").find(static_cast<char>(c)) != std::string_view::npos))
+        if (plain ||
+            (c != 0 && std::string_view("-._~").find(static_cast<char>(c)) != std::string_view::npos))
             result += static_cast<char>(c);
         else
             result += {'%', "0123456789ABCDEF"[c >> 4], "0123456789ABCDEF"[c & 15]};

@@ -54,8 +54,8 @@ public:
     /// The same, but sure that it can be listed, which a mere drive name is not.
     static bool IsDirectory(const TwString& path);
 
-    /// Appends the names of what is in a folder: as they are, or relative to `base`. A `path` that names a file
-    /// gives that file. Only folders for which `visitor(path, name)` is true are entered.
+    /// Appends the names of what is in a folder: as they are, or relative to `base`. A `path` that names a
+    /// file gives that file. Only folders for which `visitor(path, name)` is true are entered.
     static void ListFiles(bool listFolders, bool listFiles, const TwString& base, const TwString& path,
                           bool recursive, TwStringList& out, const TwList<TwFileFilter, 2>* filter = nullptr,
                           const std::function<bool(const TwString&, const TwString&)>& visitor = {});

@@ -111,7 +111,7 @@ TwString CombinePaths(TwString folder, TwString relative) {
         if (length >= 3 && climbs(folder, length - 3) && (length == 3 || folder[length - 4] == u'/')) break;
         relative.Remove(0, 3);
         // There is nothing above the root. Above a drive, nothing is left of the folder.
-        if (!isRoot) folder.Remove(length < 3 ? 0 : folder.ReverseFindChar(u'/', length - 3) + 1, INT32_MAX);
+        if (!isRoot) folder.Remove(folder.ReverseFindChar(u'/', length - 3) + 1, INT32_MAX);
     }
     return folder + relative;
 }
@@ -120,7 +120,8 @@ TwString TwFile::MakeRelativePath(const TwString& path, const TwString& base) {
     if (path == base) return {};
     const TwStringList names = SplitPath(path), baseNames = SplitPath(base);
     int common = 0;
-    while (common < std::min(names.Count(), baseNames.Count()) && names[common] == baseNames[common]) ++common;
+    while (common < std::min(names.Count(), baseNames.Count()) && names[common] == baseNames[common])
+        ++common;
     if (common == 0) return path;
     TwString result;
     for (int i = common; i < baseNames.Count(); ++i) result = CombinePaths(result, "..");

@@ -14,7 +14,9 @@ TwLockGuard::TwLockGuard(TwSynchronizer* lock, uint32_t timeout) : lock_(lock) {
     if (lock && lock->Lock(timeout) != 0) throw TwException("Could not acquire mutex.");
 }
 
-TwGlobalLockGuard::TwGlobalLockGuard() : lock_(libraryLock.load(std::memory_order_acquire)) { Relock(); }
+TwSynchronizer* GetLibraryLock() { return libraryLock.load(std::memory_order_acquire); }
+
+TwGlobalLockGuard::TwGlobalLockGuard() : lock_(GetLibraryLock()) { Relock(); }
 
 void SetLibraryLock(TwSynchronizer* lock) {
     libraryLock.store(lock ? lock : &ownLock, std::memory_order_release);

@@ -82,3 +82,5 @@ private:
 /// Makes another module's lock the library-wide one, so that both modules serialise on it; null brings back
 /// our own. Holders of the old lock still release that one.
 void SetLibraryLock(TwSynchronizer* lock);
+/// The library-wide lock, to hand it to another module.
+TwSynchronizer* GetLibraryLock();

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "core/string.h"
+
+#include <cstdint>
+
+/// Which characters may be typed into an edit field.
+class TwCharFilter {
+public:
+    static const TwCharFilter AllFilter, LettersFilter, AlphaFilter, AlphaStrictFilter, IntegerHexaFilter,
+        IntegerFilter, FloatFilter;
+
+    bool IsAllowed(char16_t c) const { return !others_ || InRanges(c) || Contains(others_, c); }
+    /// 1 letters, 2 digits, 4 the punctuation of numbers, 8 hexadecimal letters, 16 anything else.
+    uint8_t GetCharClasses() const { return classes_; }
+
+private:
+    constexpr TwCharFilter(uint8_t classes, const char* others) : classes_(classes), others_(others) {}
+    static constexpr bool Contains(const char* text, char16_t c) {
+        while (*text && static_cast<char16_t>(*text) != c) ++text;
+        return *text != 0;
+    }
+    bool InRanges(char16_t c) const {
+        const char16_t lower = c | 0x20;
+        return ((classes_ & 2) && c >= u'0' && c <= u'9') ||
+               ((classes_ & 1) && lower >= u'a' && lower <= u'z' && c < 0x80) ||
+               ((classes_ & 8) && lower >= u'a' && lower <= u'f' && c < 0x80);
+    }
+
+    uint8_t classes_;
+    const char* others_; // admitted besides; null: everything
+};
+
+inline constexpr TwCharFilter TwCharFilter::AllFilter(23, nullptr);
+inline constexpr TwCharFilter TwCharFilter::LettersFilter(1, "");
+inline constexpr TwCharFilter TwCharFilter::AlphaFilter(7, "-. ");
+inline constexpr TwCharFilter TwCharFilter::AlphaStrictFilter(3, "");
+inline constexpr TwCharFilter TwCharFilter::IntegerHexaFilter(10, "");
+inline constexpr TwCharFilter TwCharFilter::IntegerFilter(2, "-");
+inline constexpr TwCharFilter TwCharFilter::FloatFilter(6, "-.");

@@ -1,0 +1,265 @@
+#include "core/thread.h"
+
+#include "core/exception.h"
+#include "core/read_write_lock.h"
+
+#include "platform/clock.h"
+
+#include <functional>
+#include <gtest/gtest.h>
+#include <memory>
+#include <stdexcept>
+#include <string>
+#include <sys/resource.h>
+#include <vector>
+
+namespace {
+
+class WorkThread : public TwThread {
+public:
+    explicit WorkThread(std::function<int(WorkThread&)> work) : work(std::move(work)) {}
+    ~WorkThread() override { StopAndWait(); }
+    using TwThread::WaitForStop;
+
+    std::function<int(WorkThread&)> work;
+    std::atomic<int> finishes = 0;
+
+protected:
+    int Run() override { return work(*this); }
+    void OnFinished() override { ++finishes; }
+};
+
+int RunUntilStopped(WorkThread& thread) { return thread.WaitForStop(TwThread::NoLimit) ? 5 : 0; }
+
+TEST(Thread, StopsAndStartsAgain) {
+    WorkThread thread(RunUntilStopped);
+    EXPECT_TRUE(thread.WaitForEnd());
+    for (int round = 1; round <= 3; ++round) {
+        thread.Start();
+        EXPECT_FALSE(thread.WaitForEnd(10));
+        thread.Stop();
+        while (thread.finishes < round) platform::yield();
+        EXPECT_EQ(thread.ExitCode(), 5);
+        if (round < 2) continue; // a start without waiting for the last run's end serves as well
+        EXPECT_TRUE(thread.WaitForEnd(10'000));
+        EXPECT_EQ(thread.ExitCode(), TwThread::NoExitCode);
+    }
+}
+
+TEST(Thread, DestructionStopsItsWork) {
+    std::atomic<bool> begun = false, ended = false;
+    {
+        WorkThread thread([&](WorkThread& self) {
+            begun = true;
+            ended = self.WaitForStop(TwThread::NoLimit);
+            return 0;
+        });
+        thread.Start();
+        while (!begun) platform::yield();
+    }
+    EXPECT_TRUE(ended);
+}
+
+TEST(Thread, AnnouncesItsEndThroughTheProcessor) {
+    struct Processor : TwEventProcessor {
+        void Wake() override { woken = true; }
+        std::atomic<bool> woken = false;
+    } processor;
+    struct Owner : TwEventTarget {
+        void OnFinished(const TwOnThreadNotifyParams& params) { sender = params.sender; }
+        TwObject* sender = nullptr;
+    } owner;
+    WorkThread thread([](WorkThread&) -> int { throw TwException("Failed."); });
+    thread.eventProcessor = &processor;
+    thread.finished.Connect<&Owner::OnFinished>(&owner);
+    thread.Start();
+    EXPECT_TRUE(thread.WaitForEnd());
+    EXPECT_TRUE(processor.woken);
+    EXPECT_EQ(owner.sender, nullptr);
+    processor.ProcessEvents();
+    EXPECT_EQ(owner.sender, &thread);
+}
+
+TEST(Thread, ReportsForeignExceptions) {
+    static TwString reported;
+    const auto before = ReportSystemException;
+    ReportSystemException = [](const TwString& text) { reported = text; };
+    WorkThread thread([](WorkThread&) -> int { throw std::runtime_error("failed"); });
+    thread.Start();
+    thread.WaitForEnd();
+    ReportSystemException = before;
+    EXPECT_EQ(reported.ToUtf8(), "SYSTEM EXCEPTION! TwThreadProc");
+    EXPECT_EQ(thread.finishes, 0);
+}
+
+TEST(Thread, KeepsThePriorityForItsStart) {
+    std::atomic<int> niceness = -100;
+    WorkThread thread([&](WorkThread& self) {
+        while (getpriority(PRIO_PROCESS, 0) != 19 && !self.WaitForStop(1)) {
+        }
+        niceness = getpriority(PRIO_PROCESS, 0);
+        return 0;
+    });
+    thread.SetPriority(TwThread::Idle);
+    EXPECT_TRUE(thread.WaitForEnd());
+    thread.Start();
+    const int64_t end = platform::milliseconds() + 10'000;
+    while (niceness == -100 && platform::milliseconds() < end) platform::yield();
+    EXPECT_EQ(niceness, 19);
+    EXPECT_EQ(TwThread::PriorityName(3).ToUtf8(), "Normal");
+    EXPECT_TRUE(TwThread::PriorityName(7).IsEmpty());
+}
+
+TEST(Thread, DeletesItself) {
+    static std::atomic<int> alive;
+    struct OneShot : TwThread {
+        OneShot() {
+            deleteWhenFinished = true;
+            ++alive;
+        }
+        ~OneShot() override {
+            StopAndWait();
+            --alive;
+        }
+    };
+    for (int i = 0; i < 50; ++i) (new OneShot)->Start();
+    while (alive > 0) platform::yield();
+}
+
+// Threads that take and release on command, so that a test can tell a story step by step.
+class Actor {
+public:
+    explicit Actor(TwERWLock& lock)
+        : lock(lock), thread([this](WorkThread& self) {
+              while (!self.WaitForStop(0)) {
+                  const int next = command.exchange(0);
+                  if (next == 0) {
+                      platform::yield();
+                      continue;
+                  }
+                  const uint32_t mode = next & 1;
+                  if (next & 2)
+                      result = static_cast<int>(TwSynchronizationObject::Acquire(this->lock, mode));
+                  else
+                      TwSynchronizationObject::Release(this->lock, mode), result = 0;
+              }
+              return 0;
+          }) {
+        thread.Start();
+    }
+
+    void Begin(uint32_t mode) { Send(2 | mode); }
+    void Release(uint32_t mode) {
+        Send(mode | 4);
+        EXPECT_TRUE(Done());
+    }
+    void Acquire(uint32_t mode) {
+        Begin(mode);
+        EXPECT_TRUE(Done());
+    }
+    bool Done(int64_t limit = 10'000) {
+        for (const int64_t end = platform::milliseconds() + limit; result < 0; platform::yield())
+            if (platform::milliseconds() > end) return false;
+        return true;
+    }
+    bool Waits() { return !Done(30); }
+
+private:
+    void Send(uint32_t next) {
+        result = -1;
+        command = static_cast<int>(next);
+    }
+    TwERWLock& lock;
+    std::atomic<int> command = 0, result = -1;
+    WorkThread thread;
+};
+
+constexpr uint32_t Read = TwERWLock::Read, Write = TwERWLock::Write;
+
+TEST(ReadWriteLock, OneThreadMayNestInAnyOrder) {
+    TwERWLock lock;
+    for (uint32_t mode : {Read, Read, Write, Write, Read})
+        EXPECT_EQ(TwSynchronizationObject::Acquire(lock, mode, 0), 0u);
+    for (uint32_t mode : {Write, Read, Write, Read, Read}) TwSynchronizationObject::Release(lock, mode);
+    Actor other(lock);
+    other.Acquire(Write);
+    other.Release(Write);
+}
+
+TEST(ReadWriteLock, NewReadersWaitBehindWriters) {
+    TwERWLock lock;
+    Actor reader(lock), writer(lock), late(lock);
+    reader.Acquire(Read);
+    writer.Begin(Write);
+    EXPECT_TRUE(writer.Waits());
+    late.Begin(Read);
+    EXPECT_TRUE(late.Waits());
+    reader.Acquire(Read); // again
+    reader.Release(Read);
+    reader.Release(Read);
+    EXPECT_TRUE(writer.Done());
+    EXPECT_TRUE(late.Waits());
+    writer.Release(Write);
+    EXPECT_TRUE(late.Done());
+    late.Release(Read);
+}
+
+TEST(ReadWriteLock, ReadersThatAllWantToWriteDoNotBlockEachOther) {
+    TwERWLock lock;
+    Actor a(lock), b(lock);
+    a.Acquire(Read);
+    b.Acquire(Read);
+    a.Begin(Write);
+    EXPECT_TRUE(a.Waits());
+    b.Begin(Write);
+    while (!a.Done(1) && !b.Done(1)) {
+    }
+    Actor& first = a.Done(0) ? a : b;
+    Actor& second = &first == &a ? b : a;
+    first.Release(Write);
+    EXPECT_TRUE(second.Waits()); // for the first one's read entry
+    first.Release(Read);
+    EXPECT_TRUE(second.Done());
+    second.Release(Write);
+    second.Release(Read);
+}
+
+TEST(ReadWriteLock, AFailedAttemptLeavesNoTrace) {
+    TwERWLock lock;
+    Actor reader(lock), late(lock);
+    reader.Acquire(Read);
+    late.Acquire(Read);
+    late.Release(Read);
+    EXPECT_THROW(TwSynchronizationGuard(&lock, Write, 0), TwException);
+    EXPECT_THROW(TwSynchronizationGuard(&lock, Write, 20), TwException);
+    late.Acquire(Read); // no writer waits any more
+    late.Release(Read);
+    reader.Release(Read);
+    TwSynchronizationGuard nothing(nullptr, Write);
+    TwSynchronizationGuard writes(&lock, Write, 0);
+}
+
+TEST(ReadWriteLock, KeepsWritersApart) {
+    TwERWLock lock;
+    int value = 0;
+    std::vector<std::unique_ptr<WorkThread>> threads;
+    for (int i = 0; i < 4; ++i) {
+        threads.push_back(std::make_unique<WorkThread>([&](WorkThread&) {
+            for (int k = 0; k < 500; ++k) {
+                TwSynchronizationGuard reads(&lock, Read);
+                const int seen = value;
+                EXPECT_EQ(seen, value);
+                if (k % 4 == 0) {
+                    TwSynchronizationGuard writes(&lock, Write);
+                    ++value;
+                }
+            }
+            return 0;
+        }));
+        threads.back()->Start();
+    }
+    for (auto& thread : threads) thread->WaitForEnd();
+    EXPECT_EQ(value, 500);
+}
+
+} // namespace

@@ -1,0 +1,109 @@
+#include "core/thread.h"
+
+#include "platform/clock.h"
+
+#include <cassert>
+#include <iterator>
+
+namespace {
+constexpr struct {
+    const char* name;
+    int niceness;
+} priorities[] = {{"Idle", 19}, {"Lowest", 10},   {"Low", 5},       {"Normal", 0},
+                  {"High", -5}, {"Highest", -10}, {"Critical", -20}};
+constexpr int priorityCount = std::size(priorities);
+} // namespace
+
+TwThread::~TwThread() {
+    assert(!thread_.started() && "the subclass's destructor must begin with StopAndWait()");
+    StopAndWait();
+}
+
+void TwThread::Start() {
+    {
+        platform::LockGuard guard(lock_);
+        stopRequested_ = false;
+        if (thread_.started() && !ended_) return;
+    }
+    WaitForEnd();
+    ended_ = false;
+    const bool mayBeGone = deleteWhenFinished; // as soon as the thread exists
+    if (!thread_.start([this] { ThreadProc(); }))
+        throw TwException(Translate("Could not create system thread."));
+    if (!mayBeGone && priority_ != Normal) ApplyPriority();
+}
+
+void TwThread::ThreadProc() {
+    try {
+        if (!WaitForStop(0)) {
+            try {
+                exitCode_ = Run();
+            } catch (const TwException&) {
+                // The exit code stays as it was.
+            }
+            OnFinished();
+            if (eventProcessor) {
+                finished.Post(eventProcessor, {{nullptr, this}});
+                eventProcessor->Wake();
+            }
+        }
+    } catch (...) {
+        SwallowException("TwThreadProc");
+    }
+    if (deleteWhenFinished) {
+        thread_.joinLater();
+        delete this;
+        return;
+    }
+    platform::LockGuard guard(lock_);
+    ended_ = true;
+    changed_.wakeAll();
+}
+
+void TwThread::Stop() {
+    platform::LockGuard guard(lock_);
+    stopRequested_ = true;
+    changed_.wakeAll();
+}
+
+bool TwThread::WaitForStop(uint32_t timeout) {
+    const int64_t deadline = platform::milliseconds() + timeout;
+    platform::LockGuard guard(lock_);
+    while (!stopRequested_) {
+        if (timeout == NoLimit)
+            changed_.wait(lock_);
+        else if (!changed_.waitUntil(lock_, deadline))
+            break;
+    }
+    return stopRequested_;
+}
+
+bool TwThread::WaitForEnd(uint32_t timeout) {
+    if (!thread_.started()) return true;
+    if (timeout != NoLimit) {
+        const int64_t deadline = platform::milliseconds() + timeout;
+        platform::LockGuard guard(lock_);
+        while (!ended_)
+            if (!changed_.waitUntil(lock_, deadline) && !ended_) return false;
+    }
+    thread_.join();
+    exitCode_ = NoExitCode;
+    platform::LockGuard guard(lock_);
+    stopRequested_ = false;
+    return true;
+}
+
+TwString TwThread::PriorityName(int index) {
+    return index < 0 || index >= priorityCount ? TwString() : TwString::Literal(priorities[index].name);
+}
+
+void TwThread::SetPriority(int index) {
+    if (index < 0 || index >= priorityCount) ThrowIndexOutOfRange();
+    priority_ = index;
+    if (thread_.started()) ApplyPriority();
+}
+
+void TwThread::ApplyPriority() {
+    if (!thread_.setNiceness(priorities[priority_].niceness))
+        throw TwException(Translate("Could not set thread priority."));
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/string.h"
+
+#include <cstdint>
+
+class TwStringList;
+
+/// "a - b"; an empty part leaves the other one alone.
+TwString JoinWithDash(const TwString& a, const TwString& b);
+
+/// How alike two names are, word by word: the more and the longer their common runs of words, the higher.
+/// INT_MAX when all words of one are in the other.
+int WordSimilarity(const TwString& a, const TwString& b);
+
+/// Leaves letters and digits only; a word of digits joins the word before it.
+void NormalizeWords(TwStringList& words);
+
+/// Throws for anything but a hexadecimal digit.
+uint8_t HexDigitValue(char16_t c);
