@@ -101,6 +101,8 @@ int main() {
             Compare(
                 "blit onto surface" + kind + size, pixels,
                 [&] { RasterBitBlt(surface.view, all, picture.view, {}, 255, Alphablend); }, theirs);
+            // The plain rule has to touch clear pixels, too.
+            if (!mixed) continue;
             Compare(
                 "blit" + kind + size, pixels,
                 [&] { RasterBitBlt(plain.view, all, picture.view, {}, 255, Alphablend); }, theirs);

@@ -21,7 +21,8 @@ public:
     virtual void Write(const uint8_t* data, int size);
     virtual void WritePadding(int count);
     virtual int Read(uint8_t* buffer, int size);
-    /// Stores at most `size` - 1 bytes and a terminating zero. Lines end with LF or a zero byte; CR is dropped.
+    /// Stores at most `size` - 1 bytes and a terminating zero. Lines end with LF or a zero byte; CR is
+    /// dropped.
     virtual int ReadLine(char* buffer, int size);
     /// UTF-8.
     virtual void WriteString(const TwString& text);
@@ -43,6 +44,9 @@ public:
     [[noreturn]] static void ThrowReadError();
     /// Upper-case digits of everything up to the end.
     TwString& ToHexString(TwString& out, bool fromStart);
+
+protected:
+    [[noreturn]] static void ThrowInvalidOrigin();
 };
 
 /// Writes to `target` what `source` still holds.

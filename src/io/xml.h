@@ -17,9 +17,9 @@ struct TwAttribute {
 /// One element of a document, with everything below it. Each document that the system keeps or exchanges is a
 /// tree of these.
 ///
-/// An item has a name, one text, attributes sorted by name and subitems in document order. All look-ups by name
-/// ignore case and accents, and so "Name" and "name" are the same attribute. Pointers to subitems stay valid
-/// until the subitem is removed. A tree is used by one thread at a time.
+/// An item has a name, one text, attributes sorted by name and subitems in document order. All look-ups by
+/// name ignore case and accents, and so "Name" and "name" are the same attribute. Pointers to subitems stay
+/// valid until the subitem is removed. A tree is used by one thread at a time.
 class TwXMLItem {
 public:
     TwXMLItem() = default;
@@ -90,7 +90,14 @@ public:
     void SaveToFile(const TwString& path, bool compact, const TwString& encoding = "utf-8") const;
     void SaveCompressed(TwStream& target, const TwString& encoding = "utf-8") const;
     void SaveCompressedToFile(const TwString& path, const TwString& encoding = "utf-8") const;
-    /// Sets the text of `target` to the hexadecimal digits of this item's document.
+
+    // Binary data as hexadecimal text, compressed on request; see io/hex_stream.h, too.
+    void SetHexText(const void* data, int size, bool compress);
+    /// Compressed text that holds less than `size` bytes is an error; plain text fills as much as it can.
+    void GetHexText(void* buffer, int size, bool compressed) const;
+    /// Writes the bytes to `target` and goes back to where they begin.
+    void ReadHexText(TwStream& target, bool compressed) const;
+    /// Sets the text of `target` to the document of `item`.
     static void ToHexText(TwXMLItem& target, const TwXMLItem& item, bool compress);
 
 private:

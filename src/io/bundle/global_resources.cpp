@@ -1,0 +1,18 @@
+#include "io/bundle/global_resources.h"
+
+#include "core/exception.h"
+#include "io/resources.h"
+
+// Made at build time by the program in generator/.
+extern const unsigned char EmbeddedBundle[];
+extern const int EmbeddedBundleSize;
+
+void TwLoadGlobalResources(TwResourceSolution& resources) noexcept {
+    try {
+        TwMemoryStream bundle;
+        bundle.AttachExternal(EmbeddedBundle, EmbeddedBundleSize);
+        resources.LoadFromMemory(bundle);
+    } catch (...) {
+        SwallowException("TwLoadGlobalResources");
+    }
+}

@@ -1,0 +1,58 @@
+#include "io/code_pages.h"
+
+#include "io/codec_template.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+namespace TwEncoding {
+namespace {
+
+struct TableCoding {
+    static constexpr bool ExtendsAscii = true;
+    TwString GetName() const { return TwString::Literal(page->names[0]); }
+
+    struct Decoder {
+        explicit Decoder(const TableCoding& coding) : page(coding.page) {}
+        static bool IsIdle() { return true; }
+        int Put(uint8_t byte, char16_t* out) const {
+            *out = byte < 0x80 ? byte : page->upperHalf[byte - 0x80];
+            return 1;
+        }
+        const TwCodePage* page;
+    };
+    struct Encoder {
+        explicit Encoder(const TableCoding& coding) : page(coding.page) {}
+        int Put(char16_t c, uint8_t* out) const {
+            *out = static_cast<uint8_t>(c);
+            if (c < 0x80) return 1;
+            const auto* const found = std::find(std::begin(page->upperHalf), std::end(page->upperHalf), c);
+            *out = static_cast<uint8_t>(0x80 + (found - page->upperHalf));
+            return found != std::end(page->upperHalf);
+        }
+        const TwCodePage* page;
+    };
+
+    const TwCodePage* page;
+};
+
+using TableCodec = CodecOf<TableCoding>;
+
+template<size_t... Index>
+constexpr std::array<TableCodec, CodePageCount> MakeCodecs(std::index_sequence<Index...>) {
+    return {TableCodec(TableCoding{&CodePages[Index]})...};
+}
+
+constexpr auto Codecs = MakeCodecs(std::make_index_sequence<CodePageCount>());
+
+} // namespace
+
+const Codec* FindCodePage(const TwString& name) {
+    for (int i = 0; i < CodePageCount; ++i)
+        for (const char* known : CodePages[i].names)
+            if (known && CompareNoCase(name, TwString::Literal(known)) == 0) return &Codecs[i];
+    return nullptr;
+}
+
+} // namespace TwEncoding

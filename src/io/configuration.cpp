@@ -1,0 +1,70 @@
+#include "io/configuration.h"
+
+#include "core/exception.h"
+#include "core/file.h"
+#include "io/file_stream.h"
+#include "io/memory_stream.h"
+#include "io/save_file.h"
+#include "platform/file.h"
+#include "platform/library.h"
+#include "platform/lock.h"
+
+TwString GetGlobalConfigurationPath() {
+    const TwString module = TwFile::GetNameWithoutExtension(TwString::FromUtf8(platform::modulePath()));
+    const TwString folder = CombinePaths(TwFile::GetSystemPath(TwFile::UserDataPath), module);
+    return CombinePaths(folder, "GlobalConfiguration.xml");
+}
+
+TwString GetPluginConfigurationPath() {
+    return CombinePaths(TwFile::GetSystemPath(TwFile::UserDataPath), "TwPluginConfiguration.xml");
+}
+
+/// False when the file holds something else than a document. A file that exists but cannot be read throws, so
+/// that nobody takes it for an empty one and saves over it.
+static bool Load(const TwString& path, TwXMLItem& document) {
+    TwMemoryStream content;
+    if (platform::fileExists(path.ToUtf8())) {
+        TwStdFileStream file(path, TwStdFileStream::ForReading);
+        CopyStream(file, content);
+        content.Seek(0, TwStream::FromStart);
+    }
+    bool valid = true;
+    try {
+        document.Parse(content);
+    } catch (const TwException&) {
+        valid = false;
+    }
+    if (!valid || document.name.IsEmpty()) document.name = "Configuration";
+    return valid;
+}
+
+static void LoadOrClear(TwString (*getPath)(), TwXMLItem& document) {
+    try {
+        Load(getPath(), document);
+    } catch (const TwException&) {
+        document.ClearContent();
+        document.name = "Configuration";
+    }
+}
+
+void LoadGlobalConfiguration(TwXMLItem& document) { LoadOrClear(GetGlobalConfigurationPath, document); }
+void LoadPluginConfiguration(TwXMLItem& document) { LoadOrClear(GetPluginConfigurationPath, document); }
+
+void ChangeConfiguration(TwConfiguration which, const std::function<void(TwXMLItem&)>& change) {
+    static platform::Lock threads;
+    const platform::LockGuard threadGuard(threads);
+
+    const TwString path =
+        which == TwConfiguration::Global ? GetGlobalConfigurationPath() : GetPluginConfigurationPath();
+    TwFile::CreatePath(TwFile::GetDirectory(path));
+    // Some network folders know no locks. There the last change wins.
+    platform::FileLock processes;
+    processes.lock((path + ".lock").ToUtf8(), 2000);
+
+    TwXMLItem document("Configuration");
+    const bool valid = Load(path, document);
+    change(document);
+    document.name = "Configuration";
+    if (!valid) KeepDamagedFile(path);
+    document.SaveToFile(path, false);
+}

@@ -1,0 +1,92 @@
+#include "io/file_stream.h"
+
+#include "core/exception.h"
+#include "core/formatter.h"
+
+namespace {
+constexpr uint32_t InputOutputError = 256, OpenError = 257, NotOpenError = 258;
+}
+
+void TwStdFileStream::ThrowError(uint32_t code, const TwString& format) {
+    throw TwException({}, Format(Translate(format), name_), code);
+}
+
+void TwStdFileStream::ThrowWriteError() {
+    ThrowError(InputOutputError, "Error writing to file \"{0}\". Probably disk full.");
+}
+
+void TwStdFileStream::EnsureOpen() {
+    if (!file_.isOpen()) ThrowError(NotOpenError, "File stream is not initialized.");
+}
+
+void TwStdFileStream::Open(const TwString& path, int mode) {
+    Close();
+    if (!path.IsEmpty()) name_ = path;
+
+    using PlatformMode = platform::File::Mode;
+    const std::string name = name_.ToUtf8();
+    bool opened = false;
+    if (!name.empty() && (mode & (ForReading | ForWriting))) {
+        const bool create = (mode & ForWriting) && (mode & Create);
+        // A new file instead of the old one emptied: others may still be reading that.
+        if (create) platform::deleteFile(name);
+        opened = file_.open(name, create              ? PlatformMode::create
+                                  : mode & ForWriting ? PlatformMode::update
+                                                      : PlatformMode::read);
+    }
+    if (!opened)
+        ThrowError(OpenError, mode & Create
+                                  ? TwString("File \"{0}\" could not be created. Make sure there is "
+                                             "no write-protected file already existing.")
+                                  : "File \"{0}\" could not be open. Make sure it exists.");
+    sizeAtOpen_ = GetSize();
+}
+
+void TwStdFileStream::Close() {
+    if (file_.isOpen() && !file_.close()) ThrowWriteError();
+}
+
+void TwStdFileStream::Write(const uint8_t* data, int size) {
+    EnsureOpen();
+    if (size > 0 && !file_.write(data, size)) ThrowWriteError();
+}
+
+int TwStdFileStream::Read(uint8_t* buffer, int size) {
+    EnsureOpen();
+    if (size <= 0) return 0;
+    const auto count = file_.read(buffer, size);
+    if (count < 0) ThrowError(InputOutputError, "Error reading from file \"{0}\".");
+    return static_cast<int>(count);
+}
+
+void TwStdFileStream::Seek(int64_t offset, int origin) {
+    EnsureOpen();
+    using From = platform::File::From;
+    constexpr From Origins[] = {From::begin, From::current, From::end};
+    if (origin < FromStart || origin > FromEnd || !file_.seek(offset, Origins[origin]))
+        ThrowError(InputOutputError, "Could not perform file seek.");
+}
+
+int64_t TwStdFileStream::GetPosition() {
+    EnsureOpen();
+    return file_.position();
+}
+
+void TwStdFileStream::Flush() {
+    EnsureOpen();
+    if (!file_.flush()) ThrowWriteError();
+}
+
+bool TwStdFileStream::IsEnd() { return GetPosition() >= sizeAtOpen_; }
+
+void TwStdFileStream::Truncate() {
+    EnsureOpen();
+    if (!file_.truncate()) ThrowWriteError();
+}
+
+int64_t TwStdFileStream::GetSize() {
+    EnsureOpen();
+    const int64_t size = file_.size();
+    if (size < 0) ThrowError(InputOutputError, "Could not perform file seek.");
+    return size;
+}

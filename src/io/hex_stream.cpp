@@ -1,0 +1,111 @@
+#include "io/hex_stream.h"
+
+#include "core/exception.h"
+#include "core/words.h"
+#include "io/memory_stream.h"
+#include "io/xml.h"
+#include "io/zlib_stream.h"
+
+#include <algorithm>
+
+void TwHexaStream::Write(const uint8_t* data, int size) {
+    while (size > 0) {
+        const int count = std::min(size, PieceSize);
+        uint8_t digits[2 * PieceSize];
+        for (int i = 0; i < count; ++i) {
+            digits[2 * i] = "0123456789ABCDEF"[data[i] >> 4];
+            digits[2 * i + 1] = "0123456789ABCDEF"[data[i] & 15];
+        }
+        target_->Write(digits, 2 * count);
+        data += count;
+        size -= count;
+    }
+}
+
+int TwHexaStream::Read(uint8_t* buffer, int size) {
+    int total = 0;
+    while (total < size) {
+        const int wanted = std::min(size - total, PieceSize);
+        uint8_t digits[2 * PieceSize];
+        const int count = target_->Read(digits, 2 * wanted) / 2;
+        for (int i = 0; i < count; ++i)
+            buffer[total + i] =
+                static_cast<uint8_t>(HexDigitValue(digits[2 * i]) << 4 | HexDigitValue(digits[2 * i + 1]));
+        total += std::max(count, 0);
+        if (count < wanted) break;
+    }
+    return total;
+}
+
+// --- Text of items -----------------------------------------------------------------------------------------
+
+namespace {
+
+/// The bytes behind an item's text.
+class HexTextReader {
+public:
+    HexTextReader(const TwXMLItem& item, bool compressed) {
+        // With the terminator, compressed text that has lost a digit is an error.
+        digits_.AttachBuffer(item.text.ConvertToAnsi(compressed));
+        if (compressed) inflated_.Open(&bytes_, false);
+        stream = compressed ? static_cast<TwStream*>(&inflated_) : &bytes_;
+    }
+
+    TwStream* stream;
+
+private:
+    TwMemoryStream digits_;
+    TwHexaStream bytes_{&digits_};
+    TwZLibStream inflated_;
+};
+
+} // namespace
+
+void EncodeHexText(TwXMLItem& item, TwStream& source, bool compress) {
+    if (!compress) {
+        source.ToHexString(item.text, true);
+        return;
+    }
+    TwMemoryStream bytes;
+    TwZLibStream deflated;
+    deflated.Open(&bytes, true);
+    source.Seek(0, TwStream::FromStart);
+    CopyStream(source, deflated);
+    deflated.Finish();
+    bytes.ToHexString(item.text, true);
+}
+
+void ParseHexEncodedItem(const TwXMLItem& source, TwXMLItem& target, bool compressed) {
+    TwMemoryStream document;
+    source.ReadHexText(document, compressed);
+    target.Parse(document);
+}
+
+void TwXMLItem::SetHexText(const void* data, int size, bool compress) {
+    TwMemoryStream bytes;
+    bytes.AttachExternal(data, size);
+    EncodeHexText(*this, bytes, compress);
+}
+
+void TwXMLItem::GetHexText(void* buffer, int size, bool compressed) const {
+    HexTextReader reader(*this, compressed);
+    const int count = reader.stream->Read(static_cast<uint8_t*>(buffer), size);
+    if (!compressed) return;
+    if (count != size) throw TwException("Value doesn't have correct format.");
+    // The check sum stands behind the last byte.
+    uint8_t more;
+    reader.stream->Read(&more, 1);
+}
+
+void TwXMLItem::ReadHexText(TwStream& target, bool compressed) const {
+    HexTextReader reader(*this, compressed);
+    const int64_t start = target.GetPosition();
+    CopyStream(*reader.stream, target);
+    target.Seek(start, TwStream::FromStart);
+}
+
+void TwXMLItem::ToHexText(TwXMLItem& target, const TwXMLItem& item, bool compress) {
+    TwMemoryStream document;
+    item.Write(document, false);
+    EncodeHexText(target, document, compress);
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "io/memory_stream.h"
+#include "io/xml.h"
+
+#include <memory>
+
+/// Many named resources in one file or one block of memory: pictures, fonts, style definitions. The item
+/// itself is the document that lists them.
+class TwResourceSolution : public TwXMLItem {
+public:
+    class Entry {
+    public:
+        TwString id;
+        bool compressed = false;
+        /// The element that describes the entry; it may have further attributes.
+        const TwXMLItem* element = nullptr;
+
+        /// The bytes in place, from their start. Throws when they are compressed.
+        TwMemoryStream* GetMemoryStream();
+
+    private:
+        friend class TwResourceSolution;
+        TwMemoryStream stream_;
+    };
+
+    TwResourceSolution() = default;
+    TwResourceSolution(const TwResourceSolution&) = delete;
+    TwResourceSolution& operator=(const TwResourceSolution&) = delete;
+
+    /// Uses the data where it lies: the stream's memory must outlive this object.
+    void LoadFromMemory(TwMemoryStream& source);
+    void Load(TwStream& source);
+    void Save(TwStream& target) const;
+    void Clear();
+
+    const TwList<Entry, 2>& GetEntries() const { return entries_; }
+    /// Throws when there is none. Case does not matter; of several the first is found.
+    Entry* GetResource(const TwString& id) const;
+    /// A reader of its own over the content, decompressed where needed. It must not outlive this object.
+    std::unique_ptr<TwStream> Open(const TwString& id) const;
+
+private:
+    template<class Source, class TakePart> void LoadParts(Source& source, const TakePart& takePart);
+    void BuildEntries();
+    Entry* Find(const TwString& id) const;
+
+    TwSharedPtr<TwByteBuffer> data_ = TwSharedPtr<TwByteBuffer>::Create();
+    TwList<Entry, 2> entries_;
+};

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "core/string.h"
+
+class TwMemoryStream;
+
+/// Makes `content` the whole content of a file. Whatever goes wrong, the file is either the old or the new
+/// one, never half of it, and the failure is thrown. Every document that a user could miss is saved this way.
+void SaveFile(const TwString& path, TwMemoryStream& content);
+
+/// Call this before saving over a file that exists but could not be loaded: it goes on as "name.damaged", so
+/// that what it holds can still be rescued. Throws when that fails; then do not save. Does nothing when there
+/// is no such file.
+void KeepDamagedFile(const TwString& path);

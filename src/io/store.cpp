@@ -1,0 +1,97 @@
+#include "io/store.h"
+
+#include <cmath>
+
+// Saves or loads one attribute by its rule. `parse` returns whether the text could be read.
+template<class T, class ToText, class Parse>
+static void StoreValue(const TwStoreContext& context, const TwString& name, T& value, const T& defaultValue,
+                       TwStoreContext::Rule rule, const ToText& toText, const Parse& parse) {
+    if (context.saving) {
+        if (rule == TwStoreContext::OmitDefault && value == defaultValue)
+            context.item->RemoveAttribute(name);
+        else
+            context.item->SetAttribute(name, toText(value));
+        return;
+    }
+    const TwAttribute* attribute = context.item->FindAttribute(name);
+    if (attribute && parse(attribute->value)) return;
+    if (rule != TwStoreContext::KeepMissing) value = defaultValue;
+}
+
+void TwStoreContext::StoreInt(const TwString& name, int32_t& value, int32_t defaultValue, Rule rule) const {
+    StoreValue(
+        *this, name, value, defaultValue, rule, [](int32_t number) { return TwString::FromInt32(number); },
+        [&](const TwString& text) {
+            value = static_cast<int32_t>(text.ToInt64());
+            return true;
+        });
+}
+
+void TwStoreContext::StoreFlag(const TwString& name, bool& value, bool defaultValue, Rule rule) const {
+    StoreValue(
+        *this, name, value, defaultValue, rule, [](bool flag) { return TwString(flag ? u"1" : u"0"); },
+        [&](const TwString& text) {
+            value = static_cast<uint8_t>(text.ToInt64()) != 0;
+            return true;
+        });
+}
+
+void TwStoreContext::StoreDouble(const TwString& name, double& value, double defaultValue, Rule rule,
+                                 int precision) const {
+    StoreValue(
+        *this, name, value, defaultValue, rule,
+        [&](double number) { return TwString::FromDouble(number, precision); },
+        [&](const TwString& text) {
+            const double number = TwNumberFormat::ParseDouble(text);
+            if (!std::isfinite(number)) return false;
+            value = number;
+            return true;
+        });
+}
+
+void TwStoreContext::StoreText(const TwString& name, TwString& value, const TwString& defaultValue,
+                               Rule rule) const {
+    StoreValue(
+        *this, name, value, defaultValue, rule, [](const TwString& text) { return text; },
+        [&](const TwString& text) {
+            value = text;
+            return true;
+        });
+}
+
+// Old documents have a subitem with a "value" in place of the attribute. Null when there is neither.
+static const TwString* FindNumbered(TwXMLItem* item, const TwString& key) {
+    if (const TwXMLItem* subItem = item->GetSubItem(key)) {
+        subItem->GetRequiredAttribute("value");
+        return &subItem->FindAttribute("value")->value;
+    }
+    const TwAttribute* attribute = item->FindAttribute(key);
+    return attribute ? &attribute->value : nullptr;
+}
+
+void TwStoreContext::StoreByteArray(uint8_t* values, int count, const TwString& prefix, int first,
+                                    uint8_t defaultValue) const {
+    for (int i = 0; i < count; ++i) {
+        const TwString key = prefix + TwString::FromInt32(first + i);
+        if (!saving) {
+            const TwString* text = FindNumbered(item, key);
+            values[i] = text ? static_cast<uint8_t>(text->ToInt64()) : defaultValue;
+        } else if ((values[i] != 0) == (defaultValue != 0)) {
+            item->RemoveAttribute(key);
+        } else {
+            item->SetIntAttribute(key, static_cast<int8_t>(values[i]));
+        }
+    }
+}
+
+void TwStoreContext::StoreFloatArrayFrom(float* values, int count, const TwString& prefix, int first) const {
+    for (int i = 0; i < count; ++i) {
+        const TwString key = prefix + TwString::FromInt32(first + i);
+        if (saving) {
+            item->SetAttribute(key, TwString::FromDouble(values[i], 6));
+        } else {
+            const TwString* text = FindNumbered(item, key);
+            values[i] = text ? static_cast<float>(TwNumberFormat::ParseDouble(*text)) : 0.0f;
+        }
+    }
+}

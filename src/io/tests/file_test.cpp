@@ -1,0 +1,125 @@
+#include "core/exception.h"
+#include "core/tests/print.h"
+#include "io/file_stream.h"
+#include "io/memory_stream.h"
+#include "io/save_file.h"
+#include "io/tests/temporary_folder.h"
+#include "io/xml.h"
+
+#include <csignal>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <sstream>
+#include <string>
+#include <sys/resource.h>
+
+namespace {
+
+using Mode = TwStdFileStream::Mode;
+
+class File : public testing::Test {
+protected:
+    std::string Name(const std::string& name) const { return folder.path + "/" + name; }
+    TwString Path(const std::string& name) const { return TwString::FromUtf8(Name(name)); }
+    std::string Content(const std::string& name) const {
+        std::ostringstream content;
+        content << std::ifstream(Name(name)).rdbuf();
+        return content.str();
+    }
+
+    TemporaryFolder folder;
+};
+
+template<class Function> TwException ErrorOf(const Function& function) {
+    try {
+        function();
+    } catch (const TwException& exception) {
+        return exception;
+    }
+    return TwException("no error");
+}
+
+} // namespace
+
+TEST_F(File, ReadsAndWritesInAnyOrder) {
+    TwStdFileStream file(Path("\u00E4"), Mode::ForWriting | Mode::Create);
+    file.WriteString("0123456789");
+    EXPECT_TRUE(file.IsEnd()) << "by the size at the start";
+    file.Seek(2, TwStream::FromStart);
+    uint8_t bytes[4];
+    EXPECT_EQ(file.Read(bytes, 2), 2);
+    EXPECT_EQ(bytes[0], '2');
+    file.WriteString("xy");
+    file.Seek(-2, TwStream::FromEnd);
+    EXPECT_EQ(file.Read(bytes, 4), 2);
+    EXPECT_EQ(file.Read(bytes, 4), 0);
+    file.Seek(7, TwStream::FromStart);
+    file.Truncate();
+    EXPECT_EQ(file.GetSize(), 7);
+    file.Open({}, Mode::ForReading);
+    TwString line;
+    EXPECT_EQ(file.LoadLine(line), "0123xy6");
+    file.Close();
+    EXPECT_EQ(ErrorOf([&] { file.Write(bytes, 0); }).message, "File stream is not initialized.");
+}
+
+TEST_F(File, OpensOnlyAsAsked) {
+    const TwString missing = Path("missing");
+    for (const int mode : {0, int{Mode::ForReading}, int{Mode::ForWriting}}) {
+        const TwException error = ErrorOf([&] { TwStdFileStream(missing, mode); });
+        EXPECT_EQ(error.message, "File \"" + missing + "\" could not be open. Make sure it exists.");
+        EXPECT_EQ(error.code, 257);
+    }
+    EXPECT_EQ(ErrorOf([&] { TwStdFileStream(Path("no/folder"), Mode::ForWriting | Mode::Create); }).code,
+              257);
+}
+
+TEST_F(File, FullDiskIsReported) {
+    std::ofstream(Name("old")) << "old";
+    TwMemoryStream content;
+    content.WritePadding(100'000);
+
+    // A limit for the size of files fails in the same place as a full disk.
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before, limit;
+    getrlimit(RLIMIT_FSIZE, &before);
+    limit = {1000, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &limit);
+    const TwException saving = ErrorOf([&] { SaveFile(Path("old"), content); });
+    const TwException closing = ErrorOf([&] {
+        TwStdFileStream file(Path("new"), Mode::ForWriting | Mode::Create);
+        file.WritePadding(2000);
+        file.Close();
+    });
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, SIG_DFL);
+
+    EXPECT_EQ(saving.message, "Error writing to file \"" + Path("old") + "\". Probably disk full.");
+    EXPECT_EQ(closing.message, "Error writing to file \"" + Path("new") + "\". Probably disk full.");
+    EXPECT_EQ(Content("old"), "old");
+}
+
+TEST_F(File, FailedSaveKeepsTheOldFile) {
+    TwXMLItem document("a");
+    document.SaveToFile(Path("a.xml"), true);
+    const std::string old = Content("a.xml");
+    document.AddSubItem("");
+    EXPECT_EQ(ErrorOf([&] { document.SaveToFile(Path("a.xml"), true); }).message,
+              "XML entity cannot have empty name.");
+    EXPECT_EQ(ErrorOf([&] { document.SaveCompressedToFile(Path("a.xml")); }).message,
+              "XML entity cannot have empty name.");
+    EXPECT_EQ(Content("a.xml"), old);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 1)
+        << "nothing is left over";
+}
+
+TEST_F(File, DamagedFilesAreAllKept) {
+    KeepDamagedFile(Path("a"));
+    for (const char* text : {"first", "second"}) {
+        std::ofstream(Name("a")) << text;
+        KeepDamagedFile(Path("a"));
+        EXPECT_FALSE(std::filesystem::exists(Name("a")));
+    }
+    EXPECT_EQ(Content("a.damaged"), "first");
+    EXPECT_EQ(Content("a.damaged2"), "second");
+}
