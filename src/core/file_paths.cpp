@@ -32,7 +32,7 @@ struct SystemFolder {
 };
 
 using platform::SpecialFolder;
-const SystemFolder systemFolders[16] = {
+constexpr SystemFolder systemFolders[16] = {
     {SpecialFolder::sharedData, true},
     {SpecialFolder::userData, true},
     {SpecialFolder::home},

@@ -6,7 +6,8 @@
 
 #include <algorithm>
 
-uint32_t TwSynchronizationObject::Acquire(TwSynchronizationObject& object, uint32_t mode, uint32_t timeout) {
+uint32_t TwSynchronizationObject::Acquire(TwSynchronizationObject& object, uint32_t flags, uint32_t timeout) {
+    const uint32_t mode = flags & ModeMask;
     const int64_t deadline = platform::milliseconds() + timeout;
     platform::LockGuard guard(object.lock_);
     object.BeginWait(mode);
@@ -29,7 +30,8 @@ uint32_t TwSynchronizationObject::Acquire(TwSynchronizationObject& object, uint3
     return acquired ? 0 : 1;
 }
 
-void TwSynchronizationObject::Release(TwSynchronizationObject& object, uint32_t mode) {
+void TwSynchronizationObject::Release(TwSynchronizationObject& object, uint32_t flags) {
+    const uint32_t mode = flags & ModeMask;
     platform::LockGuard guard(object.lock_);
     object.DoRelease(mode);
     object.changed_.wakeAll();

@@ -14,10 +14,12 @@ class TwSynchronizationObject : public TwObject {
 public:
     static constexpr uint32_t NoLimit = 0xFFFFFFFF;
 
-    /// Waits up to `timeout` milliseconds. 0 means entered, 1 that the time has passed. The mode is for the
-    /// hooks.
-    static uint32_t Acquire(TwSynchronizationObject& object, uint32_t mode, uint32_t timeout = NoLimit);
-    static void Release(TwSynchronizationObject& object, uint32_t mode);
+    static constexpr uint32_t ModeMask = 0x0FFFFFFF;
+
+    /// Waits up to `timeout` milliseconds. 0 means entered, 1 that the time has passed. The lower 28 flags
+    /// are the mode that the hooks get, the others mean nothing.
+    static uint32_t Acquire(TwSynchronizationObject& object, uint32_t flags, uint32_t timeout = NoLimit);
+    static void Release(TwSynchronizationObject& object, uint32_t flags);
 
 protected:
     virtual void BeginWait(uint32_t /*mode*/) {}

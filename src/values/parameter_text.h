@@ -4,8 +4,8 @@
 
 #include <optional>
 
-/// How a parameter's number reads for people, and what they mean when they type one. Neither direction changes
-/// anything, so a host may ask at any time.
+/// How a parameter's number reads for people, and what they mean when they type one. Neither direction
+/// changes anything, so a host may ask at any time.
 class TwParameterText {
 public:
     virtual TwString Format(double value) const = 0;
@@ -17,14 +17,14 @@ protected:
     ~TwParameterText() = default;
 };
 
-/// The units of the plug-in's parameters. They are told apart by their address, too: a gain is computed from a
-/// parameter's value by the unit in which it is shown.
-extern const TwParameterText& PercentParameterText;        // 0..1
-extern const TwParameterText& TimeParameterText;           // seconds, shown in milliseconds
-extern const TwParameterText& PeakTimeParameterText;       // the same, "Peak" at 0
-extern const TwParameterText& DegreesParameterText;        // 0..1 of a turn
-extern const TwParameterText& LogFrequencyParameterText;   // log10 of Hz
-extern const TwParameterText& FrequencyParameterText;      // Hz
-extern const TwParameterText& VolumeParameterText;         // linear amplitude, shown in dB
-extern const TwParameterText& SquaredVolumeParameterText;  // root of the amplitude, shown in dB
-extern const TwParameterText& PanParameterText;            // -1..1
+/// The units of the plug-in's parameters. They are told apart by their address, too: a gain is computed from
+/// a parameter's value by the unit in which it is shown.
+extern const TwParameterText& PercentParameterText;       // 0..1
+extern const TwParameterText& TimeParameterText;          // seconds, shown in milliseconds
+extern const TwParameterText& PeakTimeParameterText;      // the same, "Peak" at 0
+extern const TwParameterText& DegreesParameterText;       // 0..1 of a turn
+extern const TwParameterText& LogFrequencyParameterText;  // log10 of Hz
+extern const TwParameterText& FrequencyParameterText;     // Hz
+extern const TwParameterText& VolumeParameterText;        // linear amplitude, shown in dB
+extern const TwParameterText& SquaredVolumeParameterText; // root of the amplitude, shown in dB
+extern const TwParameterText& PanParameterText;           // -1..1

@@ -8,14 +8,15 @@
 #include <cstdint>
 #include <memory>
 
+class TwAutomationAdapter;
 class TwXMLItem;
 
 /// One parameter: what it is called, the values it may take and the one it has.
 ///
 /// The effect keeps a table of these, modulators and multiparameters own some, too. Hosts see them through an
-/// adapter as numbers from 0 to 1 (`ToNormalized`, `FromNormalized`). Values are written by any thread and read
-/// once per block by the audio thread, so all of them are numbers: whole ones for integers, the index for an
-/// enumeration, 0 or 1 for a switch.
+/// adapter as numbers from 0 to 1 (`ToNormalized`, `FromNormalized`). Values are written by any thread and
+/// read once per block by the audio thread, so all of them are numbers: whole ones for integers, the index
+/// for an enumeration, 0 or 1 for a switch.
 class TwPluginParameter {
 public:
     enum class Type : uint8_t { None = 0, Float = 1, Int = 2, Enum = 3, Bool = 4, Group = 5, Text = 7 };
@@ -45,11 +46,14 @@ public:
     /// The switch of a group; null for a group without one.
     TwRelaxed<bool>* groupSwitch = nullptr;
     TwString textValue; // of Type::Text
+    /// Shows this record to the host. Set by the plug-in; an assignment from another record would replace it,
+    /// so take over the value alone.
+    TwAutomationAdapter* adapter = nullptr;
 
     // What is done with it.
-    bool hasAdapter = true;    // hosts see it
-    bool interpolated = true;  // changes are ramped within a block
-    bool replans = true;       // a change calls the effect's `Update`
+    bool hasAdapter = true;   // hosts see it
+    bool interpolated = true; // changes are ramped within a block
+    bool replans = true;      // a change calls the effect's `Update`
     bool randomizable = true;
     bool randomizeWhole = false; // randomized to whole numbers
     bool endsGroup = false;      // no group name from here on
@@ -66,12 +70,18 @@ public:
 
     /// The value in use.
     double Current() const { return interpolating ? secondValue : value; }
-    /// Stores what the host or a modulator sets, within the limits. Not a number is ignored.
-    void SetCurrent(double newValue);
+    /// The value that was set: while it is being ramped, the one that the ramp leads to.
+    double Get() const {
+        if (type == Type::Group) return groupSwitch && *groupSwitch;
+        return value;
+    }
+    /// Stores a value within the limits. Not a number is ignored.
+    void Set(double newValue);
 
+    /// Normalized values run from 0 to 1, along the scaling.
     double ToNormalized(double plain) const;
     double FromNormalized(double normalized) const;
-    double GetNormalized() const;
+    double GetNormalized() const { return ToNormalized(Get()); }
     double GetDefaultNormalized() const;
     TwString ValueText(double plain) const;
     /// The normalized value that a text means, which may lie outside 0 to 1.

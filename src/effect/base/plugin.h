@@ -20,8 +20,8 @@ struct TwProcessingContext {
     int32_t numerator = -1, denominator = -1;
 };
 
-/// Arguments of the numbered commands and callbacks between frame and effect. Slots marked as owned are deleted
-/// after the call.
+/// Arguments of the numbered commands and callbacks between frame and effect. Slots marked as owned are
+/// deleted after the call.
 struct TwCallArgs {
     struct Slot {
         void* value = nullptr;
@@ -30,9 +30,11 @@ struct TwCallArgs {
     Slot slots[4];
 
     template<class T> T* Get(int index) const { return static_cast<T*>(slots[index].value); }
+    void Set(int index, void* value) { slots[index].value = value; }
     int32_t GetInt(int index) const {
         return static_cast<int32_t>(reinterpret_cast<intptr_t>(slots[index].value));
     }
+    void SetInt(int index, int32_t value) { slots[index].value = reinterpret_cast<void*>(intptr_t{value}); }
 };
 
 /// What an effect tells the frame about itself: its parameters and what it takes in.
@@ -59,7 +61,10 @@ struct TwPluginSpecial {
     TwString nameDetail, nameQualifier;
     void* value = nullptr; // a TwSignalGenerator, TwADSR or TwEnvelope, by kind
     uint32_t tag = 0;
-    uint32_t period = 1; // full randomization hits it once in so many times
+    /// Full randomization calls `randomize` once in so many times. Null: the value has no presets to draw
+    /// from.
+    uint32_t period = 1;
+    void (*randomize)(void* value) = nullptr;
 };
 
 /// Base of every effect that the frame hosts.
@@ -83,13 +88,18 @@ public:
     virtual void DestroyEditor(void* container);
 
     virtual bool SaveSettings(TwXMLItem& item);
+    /// When `Store` throws, what could be read is in use nevertheless.
     virtual bool LoadSettings(TwXMLItem& item);
     /// What the parameters do not hold.
     virtual void Store(const TwStoreContext& context);
+    /// From a parameter to the end of its group.
     void SaveParameterGroup(int first, TwXMLItem& item);
     void LoadParameterGroup(int first, TwXMLItem& item);
     virtual void AfterLoading() {}
+    /// Moves the randomizable parameters by up to `amount`, or anywhere for 1.
     virtual int Randomize(double amount);
+    /// Gives special values that have presets a random one, now and then.
+    void RandomizeFromPresets();
 
     void UpdateIfNeeded() {
         if (info.updatePending.exchange(false)) Update();
@@ -106,6 +116,10 @@ protected:
     HostCallback hostCallback_ = nullptr;
 
 private:
+    /// The parameter behind the group that begins with, or goes on at, `first`.
+    int FindGroupEnd(int first) const;
+    void FinishLoading();
+
     TwLock ownLock_;
 };
 
@@ -122,8 +136,8 @@ public:
     virtual int SetFormat(int channels, double sampleRate) = 0;
     /// `inputs` holds the main channels from 0 and the side chain's from `BusStride`; the outputs may be the
     /// same buffers. Audio thread.
-    virtual void Process(const TwProcessingContext& context, const float* const* inputs, float* const* outputs,
-                         int count) = 0;
+    virtual void Process(const TwProcessingContext& context, const float* const* inputs,
+                         float* const* outputs, int count) = 0;
     virtual int GetLatency() { return 0; }
     virtual int GetTailSize() { return 0; }
     /// From the editor's timer.

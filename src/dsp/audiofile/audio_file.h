@@ -1,0 +1,9 @@
+#pragma once
+
+#include "core/string.h"
+#include "dsp/audiofile/audio_sample.h"
+
+/// Reads a sound from a file: WAV, AIFF, FLAC, MPEG audio or TAF, our own format. The extension chooses the
+/// reader; files with an unknown one are tried with each. Throws `TwException` when no sound can be read, and
+/// then leaves `sample` as it was.
+void LoadAudioFile(TwAudioSample& sample, const TwString& path);

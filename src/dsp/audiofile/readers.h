@@ -1,0 +1,19 @@
+#pragma once
+
+#include "core/string.h"
+#include "dsp/audiofile/audio_sample.h"
+#include "io/stream.h"
+
+// One reader for each format, from the stream's current position on. They throw `TwException`; the sample's
+// content is undefined then. What a file says about its sizes is checked before memory is taken for them.
+void ReadWAV(TwAudioSample& sample, TwStream& stream);
+void ReadAIFF(TwAudioSample& sample, TwStream& stream);
+void ReadTAF(TwAudioSample& sample, TwStream& stream);
+void ReadFLAC(TwAudioSample& sample, TwStream& stream);
+void ReadMPEG(TwAudioSample& sample, TwStream& stream);
+
+[[noreturn]] void ThrowInvalidFile(const TwString& message);
+
+/// Compressed files of a few bytes may unfold to any length. This many values, all channels together, are
+/// 100 minutes of stereo.
+inline constexpr int64_t MaxDecodedValues = int64_t{1} << 29;

@@ -1,0 +1,95 @@
+#include "dsp/curves/envelope.h"
+
+#include "core/random.h"
+
+#include <cmath>
+#include <utility>
+
+namespace {
+constexpr uint8_t Tension = TwEnvelopePointType::HasTension, OnCurve = TwEnvelopePointType::OnCurve;
+}
+
+const TwEnvelopePointType EnvelopePointTypes[EnvelopePointTypeCount] = {
+    {"Mode 1", Tension | OnCurve, "Fastest, minimal curvature freedom."},
+    {"Mode 2", Tension | OnCurve, "Fast, average curvature freedom."},
+    {"Mode 3", Tension | OnCurve, "Very slow, very high curvature freedom."},
+    {"Free 1", Tension | TwEnvelopePointType::MovesInBothAxes,
+     "Normal speed, curvature adjustable in both axes."},
+    {"Double 1", Tension | OnCurve, "Double curved shape."},
+    {"Smooth 1", OnCurve, "Fast, no curvature, provides smooth connection between neighboring segments."},
+    {"Smooth 2", OnCurve, "Fast, no curvature, provides smooth connection between neighboring segments."},
+    {"Stairs", Tension, "Stairs-like image, curvature controls number of stairs."},
+    {"Pulses", Tension, "Pulses, curvature controls number of pulses."},
+    {"Saw", Tension, "Saw, curvature controls number of saw teeth."},
+    {"Triangles", Tension, "Triangles, curvature controls number of triangles."},
+    {"Sines", Tension, "Sines, curvature controls number of waves."},
+};
+
+const TwEnvelopeSmoothingType EnvelopeSmoothingTypes[2] = {
+    {"Mode 1", "Slower, but usually gives less unnecessary curving."},
+    {"Mode 2", "Faster, but can give unnecessary curving."},
+};
+
+void TwEnvelope::AddEndPoints(double first, double last) {
+    for (auto [x, y] : {std::pair(minX, first), std::pair(maxX, last)}) {
+        TwEnvelopePoint* point = points.Append(std::make_unique<TwEnvelopePoint>());
+        point->x = x;
+        point->y = y;
+        point->flags |= TwEnvelopePoint::FixedX;
+    }
+}
+
+void TwEnvelope::Normalize() {
+    constexpr double Gap = 1e-10;
+    bool inOrder = true;
+    for (int i = 0; i < points.Count(); ++i) {
+        TwEnvelopePoint& point = *points[i];
+        // These functions also turn what is not a number into one.
+        point.x = std::fmax(minX, std::fmin(point.x, maxX));
+        point.y = std::fmax(minY, std::fmin(point.y, maxY));
+        if (i > 0 && point.x < points[i - 1]->x) inOrder = false;
+    }
+
+    for (int i = 0; i < points.Count();) {
+        TwEnvelopePoint& point = *points[i];
+        if (!point.Has(TwEnvelopePoint::FixedX | TwEnvelopePoint::Locked)) {
+            if (i > 0 && points[i - 1]->x >= point.x)
+                point.x = points[i - 1]->x + Gap;
+            else if (i < points.Count() - 1 && point.x >= points[i + 1]->x)
+                point.x = points[i + 1]->x - Gap;
+            if (point.x > maxX || point.x < minX) {
+                points.DeleteAt(i);
+                continue;
+            }
+        }
+        ++i;
+    }
+    if (!inOrder) SortPoints();
+}
+
+void TwEnvelope::SortPoints() {
+    // Of points at the same x, those that cannot move stand first.
+    constexpr int Fixed = TwEnvelopePoint::FixedX | TwEnvelopePoint::FixedY;
+    points.ShakerSort(
+        [](const TwEnvelopePoint* point) { return std::pair(point->x, (point->flags & Fixed) != Fixed); });
+}
+
+void TwEnvelope::RandomizePoints(const TwList<TwEnvelopePoint*>& which) {
+    const double reach = (maxY - minY) * 0.1;
+    for (TwEnvelopePoint* point : which) {
+        const int random = static_cast<int>((SharedRandom().Next() >> 16) & 0x7FFF) - 16383;
+        point->y += random / 16384.0 * reach;
+    }
+    Normalize();
+}
+
+void TwEnvelope::GetSmoothingRange(int index, double& left, double& right) const {
+    const double x = points[index]->x;
+    const bool isFirst = index == 0, isLast = index == points.Count() - 1;
+    const double toLeft = isFirst ? 0.0 : (x - points[index - 1]->x) / 2;
+    const double toRight = isLast ? 0.0 : (points[index + 1]->x - x) / 2;
+    const bool symmetric = points[index]->Has(TwEnvelopePoint::Proportional);
+    const double nearer = std::fmin(isFirst ? toRight : toLeft, isLast ? toLeft : toRight);
+    left = x - (symmetric || isFirst ? nearer : toLeft);
+    right = x + (symmetric || isLast ? nearer : toRight);
+}

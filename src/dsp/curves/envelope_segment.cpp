@@ -1,0 +1,138 @@
+#include "dsp/curves/envelope_segment.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+constexpr double Pi = 3.141592653589793;
+}
+
+TwEnvelopeSegment::TwEnvelopeSegment(double start, double end, const Shape& shape)
+    : end(end), start_(start), perWidth_(1.0 / (end - start)), shape_(shape) {}
+
+TwEnvelopeSegment TwEnvelopeSegment::Constant(double end, double value) {
+    TwEnvelopeSegment constant(0.0, end, PolynomialShape{value});
+    constant.perWidth_ = 0.0;
+    return constant;
+}
+
+TwEnvelopeSegment TwEnvelopeSegment::Cubic(double x0, double y0, double slope0, double x1, double y1,
+                                           double slope1) {
+    const double rise = y1 - y0, s0 = slope0 * (x1 - x0), s1 = slope1 * (x1 - x0);
+    return {x0, x1, PolynomialShape{y0, s0, 3 * rise - 2 * s0 - s1, s0 + s1 - 2 * rise}};
+}
+
+TwEnvelopeSegment TwEnvelopeSegment::Bezier(double x0, double y0, double hx, double hy, double x1,
+                                            double y1) {
+    return {x0, x1, BezierShape{y0, hy, y1, (hx - x0) / (x1 - x0)}};
+}
+
+TwEnvelopeSegment TwEnvelopeSegment::Between(const TwEnvelopePoint& a, const TwEnvelopePoint& b) {
+    using Type = TwEnvelopePoint;
+    const double rise = b.y - a.y;
+    const double c = std::clamp(a.curvature, -1.0, 1.0), cx = std::clamp(a.curvatureX, -1.0, 1.0);
+    const int count = std::max(1, static_cast<int>(c * c * 64 + 0.5));
+    const auto make = [&](const Shape& shape) { return TwEnvelopeSegment(a.x, b.x, shape); };
+
+    switch (a.type) {
+    case Type::Stairs: return make(StepShape{a.y, rise / count, count, false});
+    case Type::Pulses:
+        return make(c > 1e-20 ? StepShape{b.y, -rise, 2 * count, true}
+                              : StepShape{a.y, rise, 2 * count, true});
+    case Type::Saw:
+    case Type::Triangles:
+    case Type::Sines:
+        return make(c >= 0.0 ? WaveShape{a.type, a.y, rise, count} : WaveShape{a.type, b.y, -rise, count});
+    }
+    const uint8_t handle = EnvelopePointTypes[a.type].handle;
+    if (std::fabs(c) < 1e-20 && (std::fabs(cx) < 1e-20 || !(handle & TwEnvelopePointType::MovesInBothAxes)))
+        return make(PolynomialShape{a.y, rise});
+
+    // The bulges of the fourth order, below the chord and, mirrored, above it.
+    const auto fourthOrder = [](double y, double rise, double c) {
+        return c > 0 ? PolynomialShape{y, rise * (1 - c), 0.0, 0.0, rise * c}
+                     : PolynomialShape{y, rise * (1 - 3 * c), rise * 6 * c, rise * -4 * c, rise * c};
+    };
+    switch (a.type) {
+    case Type::Mode1: return make(PolynomialShape{a.y, rise * (1 - c), rise * c});
+    case Type::Mode3: return make(ExponentialShape{a.y, rise, std::exp(3 * c)});
+    case Type::Free1: return make(BezierShape{a.y, a.y + rise * (c + 1) / 2, b.y, (cx + 1) / 2});
+    case Type::Double1: {
+        // Over the first half of the segment, so the powers of 2 stretch it back.
+        PolynomialShape shape = fourthOrder(a.y, rise / 2, c);
+        shape.c1 *= 2, shape.c2 *= 4, shape.c3 *= 8, shape.c4 *= 16;
+        shape.half = 0.5;
+        return make(shape);
+    }
+    default: return make(fourthOrder(a.y, rise, c));
+    }
+}
+
+double TwEnvelopeSegment::PolynomialShape::At(double t) const {
+    const auto value = [this](double t) { return (((c4 * t + c3) * t + c2) * t + c1) * t + c0; };
+    return t <= half ? value(t) : 2 * value(half) - value(2 * half - t);
+}
+double TwEnvelopeSegment::PolynomialShape::Slope(double t) const {
+    if (t > half) t = 2 * half - t;
+    return ((4 * c4 * t + 3 * c3) * t + 2 * c2) * t + c1;
+}
+
+double TwEnvelopeSegment::ExponentialShape::At(double t) const {
+    t = std::clamp(t, 0.0, 1.0);
+    return from + rise * (1 - std::pow(std::max(0.0, 1 - std::pow(t, exponent)), 1 / exponent));
+}
+
+double TwEnvelopeSegment::BezierShape::At(double t) const {
+    // The curve parameter at this x, in the form that also holds when x runs evenly.
+    const double root = std::sqrt(std::max(0.0, controlX * controlX + (1 - 2 * controlX) * t));
+    const double u = controlX + root > 0.0 ? t / (controlX + root) : 0.0;
+    return from + u * (2 * (control - from) + u * (from - 2 * control + to));
+}
+
+double TwEnvelopeSegment::WaveShape::At(double t) const {
+    switch (type) {
+    case TwEnvelopePoint::Saw: return from + rise * std::fmod(t * count, 1.0);
+    case TwEnvelopePoint::Triangles:
+        return from + rise * (1 - std::fabs(std::fmod(t * (2 * count - 1), 2.0) - 1));
+    default: return from + rise * (0.5 - 0.5 * std::cos(t * (2 * count - 1) * Pi));
+    }
+}
+
+double TwEnvelopeSegment::GetValue(double x) const {
+    const double t = (x - start_) * perWidth_;
+    return std::visit([t](const auto& shape) { return shape.At(t); }, shape_);
+}
+
+double TwEnvelopeSegment::GetSlope(double x, double distance) const {
+    const double t = (x - start_) * perWidth_;
+    const auto slope = [=](const auto& shape) {
+        if constexpr (requires { shape.Slope(t); })
+            return shape.Slope(t);
+        else
+            return (shape.At(t + distance) - shape.At(t)) / distance;
+    };
+    return std::visit(slope, shape_) * perWidth_;
+}
+
+template<class T> void TwEnvelopeSegment::Render(T* out, double x, double step, int count) const {
+    if (const auto* steps = std::get_if<StepShape>(&shape_)) {
+        // A sample exactly on the border still belongs to the step before it.
+        while (count > 0) {
+            const int index = static_cast<int>((x - start_) * perWidth_ * steps->count);
+            const double border = start_ + (index + 1) / (perWidth_ * steps->count);
+            const int run = static_cast<int>(std::min<double>(count, std::trunc((border - x) / step) + 1));
+            out = std::fill_n(out, run, static_cast<T>(steps->ValueOf(index)));
+            x += run * step;
+            count -= run;
+        }
+        return;
+    }
+    const auto render = [=, this](const auto& shape) {
+        double position = x;
+        for (int i = 0; i < count; ++i, position += step)
+            out[i] = static_cast<T>(shape.At((position - start_) * perWidth_));
+    };
+    std::visit(render, shape_);
+}
+template void TwEnvelopeSegment::Render(float* out, double x, double step, int count) const;
+template void TwEnvelopeSegment::Render(double* out, double x, double step, int count) const;

@@ -1,0 +1,95 @@
+#include "dsp/curves/envelope.h"
+#include "io/store.h"
+
+#include <gtest/gtest.h>
+
+#include <initializer_list>
+#include <memory>
+#include <utility>
+
+namespace {
+
+using Attributes = std::initializer_list<std::pair<const char*, const char*>>;
+
+TwEnvelopePoint LoadPoint(const Attributes& attributes) {
+    TwXMLItem item("Point");
+    for (const auto& [name, value] : attributes)
+        item.SetAttribute(TwString::Literal(name), TwString::Literal(value));
+    TwEnvelopePoint point;
+    point.Store(TwStoreContext(false, &item));
+    return point;
+}
+
+TEST(EnvelopeStore, ReadsPointsOfEveryForm) {
+    using Point = TwEnvelopePoint;
+    const struct {
+        Attributes attributes;
+        Point expected;
+    } cases[] = {
+        {{{"Flags", "12"}}, {}},
+        {{{"Flags", "12"}, {"c", "1.7"}, {"cx", "-3"}},
+         {.curvatureX = -1, .curvature = 1, .type = Point::Mode3}},
+        {{{"fixed", "3"}, {"x", "0.25"}}, {.x = 0.25, .flags = 15}},
+        {{}, {.flags = 12}},
+        {{{"Flags", "12"}, {"Type", "sINES"}}, {.type = Point::Sines}},
+        {{{"Flags", "12"}, {"Type", "Zigzag"}, {"SmoothingType", "mode 2"}},
+         {.type = Point::Mode1, .smoothingType = 1}},
+        {{{"Flags", "4"}, {"SmoothX1", "0.5"}, {"SmoothX2", "0.75"}},
+         {.flags = 4, .smoothLeft = 0.5, .smoothRight = 0.5}},
+        {{{"Flags", "0"}, {"SmoothX1", "0.5"}, {"SmoothX2", "0.75"}},
+         {.flags = 0, .smoothLeft = 0.5, .smoothRight = 0.75}},
+        {{{"Flags", "12"}, {"x", "nan"}, {"y", "1e999"}}, {}},
+    };
+    for (const auto& c : cases) EXPECT_EQ(LoadPoint(c.attributes), c.expected) << &c - cases;
+}
+
+TEST(EnvelopeStore, WritesOnlyWhatDiffers) {
+    const struct {
+        TwEnvelopePoint point;
+        int attributes;
+    } cases[] = {
+        {{}, 1},
+        {{.curvature = 0.3, .type = TwEnvelopePoint::Mode3}, 2},
+        {{.curvature = 0.3}, 3}, // "Type"
+        {{.x = 0.5, .flags = 0, .smoothLeft = 0.1, .smoothRight = 0.2}, 4},
+    };
+    for (const auto& c : cases) {
+        TwXMLItem item("Point");
+        TwEnvelopePoint point = c.point, loaded;
+        point.Store(TwStoreContext(true, &item));
+        EXPECT_EQ(item.GetAttributes().Count(), c.attributes);
+        loaded.Store(TwStoreContext(false, &item));
+        EXPECT_EQ(loaded, c.point);
+    }
+}
+
+TEST(EnvelopeStore, ComesBack) {
+    TwEnvelope envelope, loaded;
+    envelope.minX = -2;
+    envelope.maxY = 5;
+    envelope.AddEndPoints(0.25, 4);
+    envelope.points.Insert(1, std::make_unique<TwEnvelopePoint>());
+    envelope.snapToGridY = true;
+    envelope.overrideUnitsX = 7;
+    for (const bool withRanges : {false, true}) {
+        envelope.storeRanges = loaded.storeRanges = withRanges;
+        TwXMLItem item("Envelope");
+        envelope.Store(TwStoreContext(true, &item));
+        loaded.Store(TwStoreContext(false, &item));
+        ASSERT_EQ(loaded.points.Count(), 3);
+        EXPECT_TRUE(loaded.snapToGridY);
+        EXPECT_EQ(loaded.overrideUnitsX, 7);
+        EXPECT_EQ(loaded.maxY, withRanges ? 5 : 1);
+        // Points are kept inside the ranges of the envelope that loads them.
+        EXPECT_EQ(
+            *loaded.points[2], withRanges ? *envelope.points[2] : [&] {
+                TwEnvelopePoint limited = *envelope.points[2];
+                limited.y = 1;
+                return limited;
+            }());
+    }
+    loaded.Store(TwStoreContext(false, std::make_unique<TwXMLItem>("Envelope").get()));
+    EXPECT_TRUE(loaded.points.IsEmpty());
+}
+
+} // namespace

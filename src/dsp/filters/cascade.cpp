@@ -1,0 +1,110 @@
+#include "dsp/filters/cascade.h"
+
+#include <algorithm>
+#include <cmath>
+
+using TwAudioFilters::Filter;
+using TwAudioFilters::FilterType;
+
+const SectionSpec PsychoAcousticPrefilter[4] = {
+    {0.273167, TwAudioFilters::HighPass, 1.973123, 0.0},
+    {0.457839, TwAudioFilters::LowShelf, 1.347759, -17.494531},
+    {2.248291, TwAudioFilters::Peak, 3.137128, -3.0},
+    {0.41, TwAudioFilters::HighShelf, 3.805944, 13.152},
+};
+
+void SyncIIRStateWithFilter(TwIIRFilter& state, const Filter<double>& section) {
+    if (state.loaded && state.loadedVersion == section.Version) return;
+    state.loaded = true;
+    state.loadedVersion = section.Version;
+    state.b0 = section.B0;
+    state.b1 = section.B1;
+    state.b2 = section.B2;
+    state.c1 = section.C1;
+    state.c2 = section.C2;
+}
+
+namespace {
+
+/// N sections in one pass over the samples, so that the processor can overlap them.
+template<int N> void ProcessChain(TwIIRFilter* states, const float* in, float* out, int count) {
+    TwIIRFilter s[N];
+    std::copy_n(states, N, s);
+    for (int i = 0; i < count; ++i) {
+        float sample = in[i];
+        for (int k = 0; k < N; ++k) {
+            const double x = sample, y = s[k].b0 * x + s[k].delay0;
+            s[k].delay0 = (s[k].b1 * x + s[k].delay1) + s[k].c1 * y;
+            s[k].delay1 = s[k].b2 * x + s[k].c2 * y;
+            // Keeps what follows out of denormal numbers in silence.
+            sample = static_cast<float>(y) + 1e-15f;
+        }
+        out[i] = sample;
+    }
+    std::copy_n(s, N, states);
+}
+
+} // namespace
+
+void ProcessSections(const Filter<double>* sections, int sectionCount, TwIIRFilter* states, const float* in,
+                     float* out, int count) {
+    for (int i = 0; i < sectionCount; ++i) SyncIIRStateWithFilter(states[i], sections[i]);
+    for (int done = 0; done < sectionCount; in = out) {
+        switch (sectionCount - done) {
+        case 1: ProcessChain<1>(states + done, in, out, count), done += 1; break;
+        case 2: ProcessChain<2>(states + done, in, out, count), done += 2; break;
+        case 3: ProcessChain<3>(states + done, in, out, count), done += 3; break;
+        default: ProcessChain<4>(states + done, in, out, count), done += 4;
+        }
+    }
+}
+
+namespace {
+
+void DesignSlope(TwFilterCascade<10>& cascade, FilterType secondOrder, FilterType firstOrder,
+                 double frequency, double sampleRate, int slopeIndex) {
+    constexpr double Pi = 3.141592653589793;
+    if (slopeIndex == 0) {
+        cascade.Sections[0].Design(firstOrder, 0.0, frequency, sampleRate, 0.7071067811865476);
+        cascade.Count = 1;
+        return;
+    }
+    const int n = cascade.Count = slopeIndex;
+    const double w0 = TwAudioFilters::AngularFrequency(frequency, sampleRate);
+    const double c = std::cos(w0), s = std::sin(w0);
+    for (int k = 0; k < n; ++k) {
+        Filter<double>& section = cascade.Sections[k];
+        const double q = 1.0 / (2.0 * std::cos((2 * (n - 1 - k) + 1) * Pi / (4 * n)));
+        section.Type = secondOrder;
+        section.Gain = 0.0;
+        section.Frequency = frequency;
+        section.SampleRate = sampleRate;
+        section.Q = std::round(q * 1e10) / 1e10;
+        section.CosW0 = c;
+        section.Alpha = s / (2.0 * section.Q);
+        section.ComputeCoefficients(1.0);
+    }
+}
+
+} // namespace
+
+void DesignHighPassCascade(TwFilterCascade<10>& cascade, double frequency, double sampleRate,
+                           int slopeIndex) {
+    DesignSlope(cascade, TwAudioFilters::HighPass, TwAudioFilters::HighPass6, frequency, sampleRate,
+                slopeIndex);
+}
+void DesignLowPassCascade(TwFilterCascade<10>& cascade, double frequency, double sampleRate, int slopeIndex) {
+    DesignSlope(cascade, TwAudioFilters::LowPass, TwAudioFilters::LowPass6, frequency, sampleRate,
+                slopeIndex);
+}
+
+void DesignSectionList(TwFilterCascade<4>& cascade, double sampleRate, const SectionSpec specs[]) {
+    for (int i = 0; i < cascade.Count; ++i) {
+        const SectionSpec& spec = specs[i];
+        const double frequency = std::pow(10.0, spec.LogFrequency);
+        if (frequency <= sampleRate * 0.5)
+            cascade.Sections[i].Design(spec.Type, spec.Gain, frequency, sampleRate, spec.Q);
+        else
+            cascade.Sections[i].DesignPassThrough();
+    }
+}

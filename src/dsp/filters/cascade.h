@@ -1,0 +1,51 @@
+#pragma once
+
+#include "dsp/filters/filter.h"
+
+#include <cstdint>
+
+/// The running state of one section on one channel: the coefficients in use and the two delays (transposed
+/// direct form II, in double precision). It follows the designs of its section and keeps the delays then, so
+/// that sweeps do not click; `Reset` makes it start from silence.
+struct TwIIRFilter {
+    uint32_t loadedVersion = 0;
+    bool loaded = false;
+    double b0 = 0, b1 = 0, b2 = 0, c1 = 0, c2 = 0;
+    double delay0 = 0, delay1 = 0;
+
+    void Reset() { *this = TwIIRFilter(); }
+};
+
+/// Loads the coefficients when the section has been designed anew.
+void SyncIIRStateWithFilter(TwIIRFilter& state, const TwAudioFilters::Filter<double>& section);
+
+/// Filters a block of one channel through sections in a row. `out` may be `in`; without sections nothing is
+/// written. Each section keeps its own state.
+void ProcessSections(const TwAudioFilters::Filter<double>* sections, int sectionCount, TwIIRFilter* states,
+                     const float* in, float* out, int count);
+
+template<int N = 10> struct TwFilterCascade {
+    TwAudioFilters::Filter<double> Sections[N];
+    int32_t Count = N;
+};
+
+template<int N> void ProcessBiquadCascade(const TwFilterCascade<N>& cascade, TwIIRFilter (&states)[N],
+                                          const float* in, float* out, int count) {
+    ProcessSections(cascade.Sections, cascade.Count, states, in, out, count);
+}
+
+/// Butterworth slopes: 6 dB per octave for slope 0, 12 times the index for 1 to 10.
+void DesignHighPassCascade(TwFilterCascade<10>& cascade, double frequency, double sampleRate, int slopeIndex);
+void DesignLowPassCascade(TwFilterCascade<10>& cascade, double frequency, double sampleRate, int slopeIndex);
+
+/// A section of a fixed filter that is designed for whatever the sample rate is.
+struct SectionSpec {
+    double Q;
+    TwAudioFilters::FilterType Type;
+    double LogFrequency; // log10 of Hz
+    double Gain;         // dB
+};
+/// The first `Count` sections. Those above half the sample rate let everything through.
+void DesignSectionList(TwFilterCascade<4>& cascade, double sampleRate, const SectionSpec specs[]);
+/// How loud the ear finds what a level follower listens to.
+extern const SectionSpec PsychoAcousticPrefilter[4];

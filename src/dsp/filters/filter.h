@@ -1,0 +1,84 @@
+#pragma once
+
+#include "core/string.h"
+
+#include <cstdint>
+
+/// A complex number for frequency responses.
+struct TwComplex {
+    double re = 0.0, im = 0.0;
+
+    /// Throws "Complex division by zero." and leaves the number as it is when there is no quotient.
+    TwComplex& operator/=(const TwComplex& divisor);
+    friend TwComplex operator*(const TwComplex& a, const TwComplex& b) {
+        return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
+    }
+    TwComplex& operator+=(const TwComplex& other) {
+        re += other.re;
+        im += other.im;
+        return *this;
+    }
+};
+
+namespace TwAudioFilters {
+
+/// Settings store the numbers of this list in some places and the names in others.
+enum FilterType : int32_t {
+    Peak,
+    LowShelf,
+    HighShelf,
+    LowPass,
+    HighPass,
+    LowPass6,
+    HighPass6,
+    BandPass,
+    Notch,
+    AllPass,
+    AllPass6
+};
+inline constexpr int FilterTypeCount = 11;
+
+/// Radians per sample for a frequency in Hz. Designs are unstable from half the sample rate on and at 0, so
+/// this stops short of both.
+double AngularFrequency(double frequency, double sampleRate);
+
+/// One first- or second-order section: what it was designed for and the coefficients that came out,
+///
+///     y[n] = B0 x[n] + B1 x[n-1] + B2 x[n-2] + C1 y[n-1] + C2 y[n-2]
+///
+/// It holds no signal. `TwIIRFilter` does, and follows a redesign when `Version` has moved on.
+template<class T> class Filter {
+public:
+    T CosW0 = 0, Alpha = 0;
+    uint32_t Version = 0;
+    FilterType Type = Peak;
+    T Gain = 0; // dB
+    T Frequency = 0, SampleRate = 0;
+    T Q = 0;
+    T B0 = 0, B2 = 0, C2 = 0, B1 = 0, C1 = 0;
+
+    /// Throws "Invalid filter type." for a type outside the list.
+    void Design(FilterType type, T gain, T frequency, T sampleRate, T q);
+    /// The second-order step alone, for callers that have filled the fields above: many sections share one
+    /// `CosW0`. `amplitude` is the root of the linear gain.
+    void ComputeCoefficients(T amplitude);
+    /// Lets everything through as it is.
+    void DesignPassThrough();
+
+    /// The response at w radians per sample.
+    TwComplex Response(double w) const;
+};
+extern template class Filter<double>;
+
+} // namespace TwAudioFilters
+
+/// The name that settings store.
+TwString GetFilterTypeName(TwAudioFilters::FilterType type);
+/// The name for people, with the slope of `order` such sections where the type has one: "Low-pass (12
+/// dB/oct)".
+TwString GetFilterTypeDisplayName(TwAudioFilters::FilterType type, int order, const TwString& separator);
+/// The stem of the type's image.
+TwString GetFilterTypeImageName(TwAudioFilters::FilterType type);
+/// "LP 6", "LP 12", "LP 24" to "LP 120" for the slopes 0 to 10 of `DesignLowPassCascade`.
+TwString GetLowPassSlopeName(int slopeIndex);
+TwString GetHighPassSlopeName(int slopeIndex);

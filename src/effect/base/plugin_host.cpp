@@ -1,0 +1,60 @@
+#include "effect/base/plugin_host.h"
+
+std::unique_ptr<TwAudioEffectPluginHost> LoadPlugin(const TwString& name, TwPluginInterface interface) {
+    if (!interface) return nullptr;
+    std::unique_ptr<TwAudioEffectPluginHost> host(new TwAudioEffectPluginHost(interface));
+    const TwPlugin::HostCallback callback = [](void* context, int64_t code, TwCallArgs* args) {
+        return static_cast<TwAudioEffectPluginHost*>(context)->OnPluginCallback(code, args);
+    };
+    TwCallArgs args;
+    args.Set(0, host.get());
+    args.Set(1, reinterpret_cast<void*>(callback));
+    host->instance_ = reinterpret_cast<void*>(interface(nullptr, 0, &args));
+    if (!host->instance_) return nullptr;
+
+    TwCallArgs none;
+    host->info = reinterpret_cast<TwPluginInfo*>(host->CallInterface(2, &none));
+    if (!host->info) return nullptr;
+    host->CallInterface(3, &none);
+    host->name = name;
+    return host;
+}
+
+TwAudioEffectPluginHost::~TwAudioEffectPluginHost() {
+    TwCallArgs none;
+    if (instance_) CallInterface(1, &none);
+}
+
+TwAudioEffectPlugin* TwAudioEffectPluginHost::QueryInstance() {
+    TwCallArgs none;
+    return reinterpret_cast<TwAudioEffectPlugin*>(CallInterface(7, &none));
+}
+
+int TwAudioEffectPluginHost::GetTailSize() {
+    TwCallArgs none;
+    return static_cast<int>(CallInterface(105, &none));
+}
+
+void TwAudioEffectPluginHost::ProcessUpdate() {
+    TwCallArgs none;
+    CallInterface(106, &none);
+}
+
+void TwAudioEffectPluginHost::CreateEditor(void* container) {
+    TwCallArgs args;
+    args.Set(0, container);
+    CallInterface(5, &args);
+}
+
+void TwAudioEffectPluginHost::DestroyEditor(void* container) {
+    TwCallArgs args;
+    args.Set(0, container);
+    CallInterface(6, &args);
+}
+
+int64_t TwAudioEffectPluginHost::OnPluginCallback(int64_t code, TwCallArgs* args) {
+    if (code < 1 || code > 7) return -1;
+    if (code == 2 && onSettingsChanged) onSettingsChanged();
+    if (code == 3 && onParameterChanged) onParameterChanged(args->GetInt(0));
+    return 0;
+}

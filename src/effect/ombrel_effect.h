@@ -1,0 +1,72 @@
+#pragma once
+
+#include "effect/base/plugin.h"
+#include "effect/vocoder/kernel.h"
+
+#include <cstdint>
+
+/// The vocoder as the plug-in frame sees it: the table of its parameters, the settings of its bands, and
+/// their way into a project and back. The sound itself is made by `VocoderKernel`.
+class OmbrelAudioEffectPlugin : public TwAudioEffectPlugin {
+public:
+    /// The places in the parameter table. Hosts and old projects rely on the order.
+    enum Parameter {
+        Volume,
+        Panorama,
+        VolumeCar,
+        PanoramaCar,
+        VolumeMod,
+        PanoramaMod,
+        Mode,
+        Ratio,
+        Swap,
+        LREncoding,
+        EffectsGroup,
+        Whitening,
+        FormantShift,
+        Gate,
+        GateRatio,
+        SatCar,
+        SatMod,
+        DetectorGroup,
+        Attack,
+        Release,
+        Hold,
+        RMSLength,
+        Freeze,
+        FiltersGroup,
+        BandCount,
+        OrderCar,
+        ResonanceCar,
+        OrderMod,
+        ResonanceMod,
+        ParameterCount
+    };
+
+    OmbrelAudioEffectPlugin();
+
+    void Update() override;
+    void Store(const TwStoreContext& context) override;
+    int SetFormat(int channels, double sampleRate) override;
+    void Process(const TwProcessingContext& context, const float* const* inputs, float* const* outputs,
+                 int count) override;
+
+    /// The band matrix alone, as the text of the item. Also the content of a matrix preset.
+    void StoreMatrix(const TwStoreContext& context);
+
+    TwPluginParameter parameters[ParameterCount];
+    /// Change it under the lock and call `Update`; the gains may change at any time.
+    VocoderBands bands;
+    int selectedCurve = 0; // the one its editor shows
+
+private:
+    VocoderParameters ReadParameters() const;
+
+    TwPluginSpecial specials_[VocoderCurveCount];
+    VocoderPlan plan_;
+    VocoderKernel kernel_;
+    double sampleRate_ = 0.0;
+};
+
+/// Creates the vocoder and passes commands to it. Also exported by the library.
+extern "C" int64_t OmbrelAudioEffectPluginInterface(void* instance, int64_t command, TwCallArgs* args);

@@ -1,0 +1,176 @@
+#include "effect/parameter_table.h"
+
+#include "effect/ombrel_effect.h"
+
+#include <iterator>
+
+namespace {
+
+using Type = TwPluginParameter::Type;
+using Scaling = TwPluginParameter::Scaling;
+using Effect = OmbrelAudioEffectPlugin;
+
+struct Row {
+    Type type;
+    const char *key, *name;
+    double minimum, maximum, defaultValue;
+    Scaling scaling;
+    const TwParameterText* text;
+    const char* format;
+    bool replans, randomizable;
+    const char* help;
+};
+
+const Row rows[Effect::ParameterCount] = {
+    {Type::Float, "Volume", "Volume", 0, 2, 1, Scaling::Linear, &SquaredVolumeParameterText, "", false, false,
+     "<name>Volume</name> defines output volume of the processed signal."},
+    {Type::Float, "Panorama", "Panorama", -1, 1, 0, Scaling::Linear, &PanParameterText, "", false, false,
+     "<name>Panorama</name> defines output panorama of the processed signal."},
+    {Type::Float, "VolumeCar", "Carrier volume", 0, 1, 0, Scaling::Linear, &SquaredVolumeParameterText, "",
+     false, false,
+     "<name>Carrier volume</name> defines output volume of the carrier signal (main input by "
+     "default)."},
+    {Type::Float, "PanoramaCar", "Carrier pan", -1, 1, 0, Scaling::Linear, &PanParameterText, "", false,
+     false,
+     "<name>Carrier pan</name> defines output panorama of the carrier signal (main input by "
+     "default)."},
+    {Type::Float, "VolumeMod", "Modulator volume", 0, 1, 0, Scaling::Linear, &SquaredVolumeParameterText, "",
+     false, false,
+     "<name>Modulator volume</name> defines output volume of the modulator signal (side-chain "
+     "input by default)."},
+    {Type::Float, "PanoramaMod", "Modulator pan", -1, 1, 0, Scaling::Linear, &PanParameterText, "", false,
+     false,
+     "<name>Modulator pan</name> defines output panorama of the modulator signal (side-chain input "
+     "by default)."},
+    {Type::Enum, "Mode", "Mode", 0, 1, 0, Scaling::Linear, nullptr, "", false, true,
+     "<name>Mode</name> controls the actual operation performed on each "
+     "band.<p><value>Vocoder</value> mode performs the typical vocoder processing - carrier signal "
+     "is multiplied by envelope of the modulator. Ratio controls the amount of processed "
+     "signal.<p><value>Dual vocoder</value> mode is similar to Vocoder mode, however Ratio "
+     "controls amount of reverse-processed signal - modulator multiplied by envelope of the "
+     "carrier.<p><value>Morph 1 and Morph 2</value> modes somehow morph between the carrier and "
+     "modulator signals. Basic idea is to take the dominant signals from both of them. Ratio "
+     "controls which one, carrier or modulator is preferred.<p><value>Ring modulation</value> mode "
+     "performs per-band ring modulation, which can often result in highly inharmonic sound and can "
+     "be used to special effects. Ratio controls the amount of processed "
+     "signal.<p><value>Exciting</value> mode amplifies bands dominant in both carrier and "
+     "modulator signals. Ratio controls the amount of processed signal.<p><value>Inversion and "
+     "Dual inversion</value> modes are similar to Vocoder and Dual vocoder modes, but the "
+     "envelopes are inverted, so instead of keeping frequencies in carrier which are dominant in "
+     "modulator and keeps frequencies, which are not dominant in modulator."},
+    {Type::Float, "Ratio", "Ratio", 0, 1, 1, Scaling::Linear, nullptr, "", false, true,
+     "<name>Ratio</name> is an additional parameter for the operation performed on each band and "
+     "its meaning depends on the <reference>Mode</reference> parameter."},
+    {Type::Bool, "Swap", "Swap carrier and modulator", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,
+     "<name>Swap carrier and modulator</name> exchanges the carrier and modulator signals. By "
+     "default the carrier (usually synth) is the main input and modulator (usually voice) is the "
+     "side-chain."},
+    {Type::Bool, "LREncoding", "LR encoding", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,
+     "<name>LR encoding</name> exchanges the standard side-chain input for input stereo - left "
+     "channel becomes carrier, right channel modulator."},
+    {Type::Group, "", "Effects", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,
+     "<name>Effects panel</name> contains parameters of some effects performed by the vocoder."},
+    {Type::Float, "Whitening", "Whitening", 0, 1, 0, Scaling::Linear, &PercentParameterText, "", true, true,
+     "<name>Whitening</name> controls the amount of special effect applied on the carrier signal, "
+     "which basically amplifies missing frequencies according to detector results, hence resulting "
+     "in a richer sound."},
+    {Type::Float, "FormantShift", "Formant shift", -12, 12, 0, Scaling::Linear, nullptr, "{+0.02} semitones",
+     true, true,
+     "<name>Formant shift</name> lets you manually alter the formant information, which generally "
+     "results in no pitch shifting, but creating the mickey-mouse effect for example."},
+    {Type::Float, "Gate", "Gate threshold", 0, 2, 0, Scaling::Linear, &SquaredVolumeParameterText, "", true,
+     true, "<name>Gate threshold</name> controls the per-band noise gate threshold."},
+    {Type::Float, "GateRatio", "Gate ratio", 1, 20, 2, Scaling::Square, nullptr, "{0.1} : 1", true, true,
+     "<name>Gate ratio</name> controls the per-band noise gate ratio. The higher it is, the "
+     "steeper and rougher the gate is."},
+    {Type::Float, "SatCar", "Saturation car", 0, 1, 0, Scaling::Linear, &PercentParameterText, "", true, true,
+     "<name>Saturation car</name> controls amount of saturation performed on the carrier signal. "
+     "Saturation adds higher harmonics making the spectrum richer, which could be advantageous for "
+     "vocoding."},
+    {Type::Float, "SatMod", "Saturation mod", 0, 1, 0, Scaling::Linear, &PercentParameterText, "", true, true,
+     "<name>Saturation mod</name> controls amount of saturation performed on the modulator signal. "
+     "Saturation adds higher harmonics making the spectrum richer, which could be advantageous for "
+     "vocoding."},
+    {Type::Group, "", "Detector", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,
+     "<name>Detector panel</name> contains envelope detector parameters."},
+    {Type::Float, "Attack", "Attack", 0, 1, 0.001, Scaling::FourthPower, &TimeParameterText, "", true, true,
+     "<name>Attack</name> defines how quickly can the processor increase the measured input level."},
+    {Type::Float, "Release", "Release", 0, 1, 0.01, Scaling::FourthPower, &TimeParameterText, "", true, true,
+     "<name>Release</name> defines how quickly can the processor decrease the measured input "
+     "level."},
+    {Type::Float, "Hold", "Hold", 0, 1, 0.001, Scaling::FourthPower, &TimeParameterText, "", true, true,
+     "<name>Hold</name> defines how long the processor keeps the measured input level at its "
+     "maximum."},
+    {Type::Float, "RMSLength", "RMS length", 0, 0.1, 0.001, Scaling::Square, &PeakTimeParameterText, "", true,
+     true,
+     "<name>RMS length</name> defines length of the RMS. Higher value provides smoother results, "
+     "but slower response to transients."},
+    {Type::Bool, "Freeze", "Freeze", 0, 1, 0, Scaling::Linear, nullptr, "", true, true, ""},
+    {Type::Group, "", "Filters", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,
+     "<name>Filters panel</name> contains advanced parameters regarding the filters being used by "
+     "the vocoder."},
+    {Type::Int, "BandCount", "Bands", 4, 100, 32, Scaling::Linear, nullptr, "", true, true,
+     "<name>Bands</name> controls number of the bands used by the vocoder. More bands usually "
+     "provide higher clarity and higher CPU usage."},
+    {Type::Int, "OrderCar", "Car order", 1, 10, 3, Scaling::Linear, nullptr, "", true, true,
+     "<name>Car order</name> controls the filter order applied on the carrier signal. Higher order "
+     "provides higher clarity and higher CPU usage."},
+    {Type::Float, "ResonanceCar", "Car resonance", 0, 1, 0, Scaling::Linear, &PercentParameterText, "", true,
+     true,
+     "<name>Car resonance</name> controls the filter resonance applied on the carrier signal. Low "
+     "resonance results in a fuller sound, while higher resonance ends in a thinner sound."},
+    {Type::Int, "OrderMod", "Mod order", 1, 10, 2, Scaling::Linear, nullptr, "", true, true,
+     "<name>Mod order</name> controls the filter order applied on the modulator signal. Higher "
+     "order provides higher clarity and higher CPU usage."},
+    {Type::Float, "ResonanceMod", "Mod resonance", 0, 1, 0, Scaling::Linear, &PercentParameterText, "", true,
+     true,
+     "<name>Mod resonance</name> controls the filter resonance applied on the modulator signal. "
+     "Low resonance results in a fuller sound, while higher resonance ends in a thinner sound."},
+};
+
+const char* const modes[] = {"Vocoder",         "Vocoder (dual)", "Morph 1",   "Morph 2",
+                             "Ring modulation", "Exciting",       "Inversion", "Inversion (dual)"};
+
+/// Columns in the three layouts of the parameter panel. Parameters without a row begin none.
+const struct {
+    int parameter;
+    uint32_t columns[3];
+} columnRows[] = {
+    {Effect::Volume, {3, 3, 3}},       {Effect::VolumeCar, {2, 4, 4}},    {Effect::Mode, {3, 3, 3}},
+    {Effect::Swap, {0, 2, 0}},         {Effect::EffectsGroup, {1, 2, 2}}, {Effect::DetectorGroup, {1, 2, 2}},
+    {Effect::FiltersGroup, {1, 2, 2}}, {Effect::Whitening, {2, 2, 2}},    {Effect::Attack, {2, 2, 2}},
+    {Effect::BandCount, {0, 5, 5}},    {Effect::OrderCar, {4, 4, 4}},
+};
+
+} // namespace
+
+void SetUpOmbrelParameters(TwPluginParameter* parameters) {
+    for (int i = 0; i < Effect::ParameterCount; ++i) {
+        const Row& row = rows[i];
+        TwPluginParameter& parameter = parameters[i];
+        parameter.type = row.type;
+        parameter.key = TwString::Literal(row.key);
+        parameter.name = TwString::Literal(row.name);
+        parameter.help = TwString::Literal(row.help);
+        parameter.minimum = row.minimum;
+        parameter.maximum = row.maximum;
+        parameter.defaultValue = parameter.value = parameter.smoothedValue = row.defaultValue;
+        parameter.scaling = row.scaling;
+        parameter.text = row.text;
+        parameter.format = TwString::Literal(row.format);
+        parameter.replans = row.replans;
+        parameter.randomizable = row.randomizable;
+        // A ramp over whole numbers would restart the filters at every step.
+        parameter.interpolated = row.type == Type::Float;
+    }
+    parameters[Effect::Mode].items = modes;
+    parameters[Effect::Mode].itemCount = std::size(modes);
+    parameters[Effect::SatCar].tag = parameters[Effect::SatMod].tag = 72;
+
+    for (const auto& row : columnRows)
+        for (int i = 0; i < 3; ++i) parameters[row.parameter].layout.columns[i] = row.columns[i];
+    for (int32_t& shift : parameters[Effect::Ratio].layout.shifts) shift = -5;
+    for (bool& flag : parameters[Effect::DetectorGroup].layout.flags) flag = true;
+    parameters[Effect::BandCount].layout.bold = true;
+    parameters[Effect::Freeze].layout.hidden = true;
+}

@@ -1,0 +1,169 @@
+#include "effect/ombrel_effect.h"
+
+#include "core/tests/print.h"
+#include "io/memory_stream.h"
+#include "io/store.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+#include <numbers>
+#include <vector>
+
+namespace {
+
+using Effect = OmbrelAudioEffectPlugin;
+
+/// An effect made, driven and deleted as the frame does it.
+struct Instance {
+    Instance() {
+        TwCallArgs none;
+        effect = reinterpret_cast<Effect*>(OmbrelAudioEffectPluginInterface(nullptr, 0, &none));
+        SetFormat(2, 48000);
+    }
+    ~Instance() {
+        TwCallArgs none;
+        OmbrelAudioEffectPluginInterface(effect, 1, &none);
+    }
+    void SetFormat(int channels, double rate) {
+        TwCallArgs format;
+        format.SetInt(0, channels);
+        format.Set(1, &rate);
+        EXPECT_EQ(OmbrelAudioEffectPluginInterface(effect, 100, &format), 0);
+    }
+    /// A chord into the main input, a rhythm into the side chain.
+    std::vector<float> Run(int count) {
+        std::vector<float> carrier(count), modulator(count), left(count), right(count);
+        for (int i = 0; i < count; ++i, ++sample) {
+            carrier[i] = static_cast<float>(0.3 * std::sin(sample * 0.05) + 0.2 * std::sin(sample * 0.31));
+            modulator[i] = static_cast<float>(0.7 * std::sin(sample * 0.07) * (sample % 4000 < 2000));
+        }
+        const float* inputs[16] = {};
+        for (int c = 0; c < 8; ++c) {
+            inputs[c] = carrier.data();
+            inputs[8 + c] = modulator.data();
+        }
+        float* outputs[] = {left.data(), right.data()};
+        TwProcessingContext context;
+        TwCallArgs block;
+        block.Set(0, &context);
+        block.Set(1, inputs);
+        block.Set(2, outputs);
+        block.SetInt(3, count);
+        OmbrelAudioEffectPluginInterface(effect, 101, &block);
+        return left;
+    }
+    TwXMLItem Save() {
+        TwXMLItem item("settings");
+        effect->SaveSettings(item);
+        return item;
+    }
+
+    Effect* effect;
+    int sample = 0;
+};
+
+TwString TextOf(const TwXMLItem& item) {
+    TwMemoryStream stream;
+    item.Write(stream, true);
+    TwString text;
+    stream.Seek(0, TwStream::FromStart);
+    return stream.ToHexString(text, true);
+}
+
+TEST(Effect, DescribesItself) {
+    Instance instance;
+    TwCallArgs none;
+    const auto& info =
+        *reinterpret_cast<TwPluginInfo*>(OmbrelAudioEffectPluginInterface(instance.effect, 2, &none));
+    ASSERT_EQ(info.parameterCount, 29);
+    ASSERT_EQ(info.specialCount, 12);
+    EXPECT_EQ(info.inputBuses, 2);
+    EXPECT_EQ(info.specials[10].name, "Graph Gate threshold");
+    const struct {
+        int index;
+        TwString key, text;
+    } cases[] = {
+        {Effect::Volume, "Volume", "0.00 dB"},       {Effect::PanoramaMod, "PanoramaMod", "center"},
+        {Effect::VolumeCar, "VolumeCar", "silence"}, {Effect::Mode, "Mode", "Vocoder"},
+        {Effect::GateRatio, "GateRatio", "2.0 : 1"}, {Effect::RMSLength, "RMSLength", "1.0 ms"},
+        {Effect::BandCount, "BandCount", "32"},      {Effect::ResonanceMod, "ResonanceMod", "0.00%"}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(info.parameters[c.index].key, c.key);
+        EXPECT_EQ(info.parameters[c.index].ValueText(info.parameters[c.index].value), c.text);
+    }
+}
+
+TEST(Effect, TheWholeStateComesBackAndSoundsTheSame) {
+    Instance saved;
+    Effect& effect = *saved.effect;
+    effect.parameters[Effect::BandCount].value = 64;
+    effect.parameters[Effect::Mode].value = 2;
+    effect.parameters[Effect::Whitening].value = 0.4;
+    effect.bands.curveEnabled[AttackFactors] = true;
+    effect.bands.curves[AttackFactors].points[0]->y = 1.5;
+    effect.bands.matrix[3][4] = 1;
+    effect.selectedCurve = 7;
+    effect.Update();
+    for (int i = 0; i < 64; ++i) effect.bands.eq[i] = i / 32.0;
+    const TwXMLItem document = saved.Save();
+
+    // The new instance runs with 32 bands until it loads.
+    Instance loaded;
+    TwXMLItem copy = document;
+    loaded.effect->LoadSettings(copy);
+    EXPECT_EQ(loaded.effect->bands.eq[10], 10 / 32.0);
+    EXPECT_EQ(loaded.effect->selectedCurve, 7);
+    EXPECT_EQ(TextOf(loaded.Save()), TextOf(document));
+
+    saved.SetFormat(2, 44100);
+    loaded.SetFormat(2, 44100);
+    saved.sample = loaded.sample = 0;
+    EXPECT_EQ(loaded.Run(4000), saved.Run(4000));
+}
+
+TEST(Effect, MissingPartsOfADocumentLeaveTheirSettings) {
+    Instance instance;
+    Effect& effect = *instance.effect;
+    effect.bands.curveEnabled[CarrierFrequencies] = true;
+    effect.bands.matrix[1][2] = 1;
+    effect.bands.eq[5] = 0.25;
+    TwXMLItem empty("settings");
+    effect.LoadSettings(empty);
+    EXPECT_TRUE(effect.bands.curveEnabled[CarrierFrequencies]);
+    EXPECT_EQ(effect.bands.curves[CarrierFrequencies].points.Count(), 2);
+    EXPECT_EQ(effect.bands.matrix[1][2], 1);
+    EXPECT_EQ(effect.bands.eq[5], 0.25);
+
+    // A damaged matrix is reported, and everything else is in use.
+    TwXMLItem damaged = instance.Save();
+    damaged.GetSubItem("Matrix")->text = "12x";
+    damaged.SetAttribute("parameterVolume", "0.5");
+    damaged.GetSubItem("EQ")->SetAttribute("5", "nan");
+    EXPECT_THROW(effect.LoadSettings(damaged), TwException);
+    EXPECT_EQ(effect.parameters[Effect::Volume].value, 0.5);
+    EXPECT_EQ(effect.bands.matrix[1][2], 1);
+    EXPECT_TRUE(std::isfinite(effect.bands.eq[5]));
+}
+
+TEST(Effect, VolumeGlidesWithinABlock) {
+    Instance instance;
+    instance.effect->parameters[Effect::Ratio].value = 0.0;
+    instance.effect->ResetParameterSmoothing();
+    instance.Run(4800);
+    const int start = instance.sample;
+    const std::vector<float> loud = instance.Run(1000);
+
+    Instance other;
+    other.effect->parameters[Effect::Ratio].value = 0.0;
+    other.effect->ResetParameterSmoothing();
+    other.Run(start);
+    other.effect->parameters[Effect::Volume].value = 0.0;
+    const std::vector<float> fading = other.Run(1000);
+    EXPECT_NEAR(fading[0], loud[0], 1e-6);
+    EXPECT_NEAR(fading[500], loud[500] / 2, 1e-5);
+    for (float sample : other.Run(100)) EXPECT_EQ(sample, 0.0f);
+}
+
+} // namespace

@@ -1,0 +1,99 @@
+#pragma once
+
+#include <cstdint>
+
+// What the band kernels work on. They are compiled once per instruction set, so this file holds plain data
+// only.
+
+/// Bands lie side by side in vector registers: the arrays are padded to whole vectors, and the bands beyond
+/// the band count are silent.
+inline constexpr int VocoderMaxBands = 100, VocoderBandRoom = 104;
+inline constexpr int VocoderMaxOrder = 10;
+inline constexpr int VocoderMaxChannels = 8;
+/// Samples that are taken through all bands before the next ones.
+inline constexpr int VocoderTile = 32;
+/// Bands that share a list of sources.
+inline constexpr int VocoderSourceGroup = 8;
+
+enum class VocoderMode : int32_t {
+    Vocoder,
+    DualVocoder,
+    Morph1,
+    Morph2,
+    RingModulation,
+    Exciting,
+    Inversion,
+    DualInversion
+};
+
+template<class T> using VocoderBandArray = T[VocoderBandRoom];
+
+/// Band-pass filters, `order` equal sections for each band: y[n] = gain (x[n] - x[n-2]) + c1 y[n-1] + c2
+/// y[n-2]. A silent band has zeros only.
+struct VocoderFilterBank {
+    int order = 1;
+    alignas(64) VocoderBandArray<double> gain = {}, perGain = {}, c1 = {}, c2 = {};
+    /// What the square of the band's signal counts in its detector.
+    VocoderBandArray<double> power = {};
+};
+
+struct VocoderBandPlan {
+    int bandCount = 0;
+    VocoderFilterBank carrier, modulator;
+
+    /// Factors per sample of the level detectors.
+    alignas(64) VocoderBandArray<double> rmsKeep = {}, hold = {}, attack = {}, release = {};
+
+    /// Each band listens to the modulator band of its own number only.
+    bool ownSources = true;
+    /// sourceWeights[j][i]: the share of modulator band j in what drives carrier band i.
+    alignas(64) float sourceWeights[VocoderMaxBands][VocoderBandRoom] = {};
+    VocoderBandArray<uint8_t> firstSource = {};
+    /// The modulator bands that drive any of a group of carrier bands.
+    struct Sources {
+        uint8_t count, bands[VocoderMaxBands];
+    } sources[VocoderBandRoom / VocoderSourceGroup] = {};
+};
+
+/// The settings that hold for one block.
+struct VocoderBlock {
+    VocoderMode mode = VocoderMode::Vocoder;
+    bool freeze = false, gate = false, whitening = false;
+    alignas(64) VocoderBandArray<float> gain = {}, ratioOffset = {}, whiteningAmount = {},
+                                        gateThreshold = {}, gateRatio = {};
+};
+
+/// Delays in transposed direct form II. They outlive a redesign, which is how sweeps sound.
+struct VocoderBankState {
+    alignas(64) double delays[VocoderMaxOrder][2][VocoderBandRoom] = {};
+    VocoderBandArray<double> meanSquare = {}, envelope = {};
+};
+
+struct VocoderChannelState {
+    VocoderBankState carrier, modulator;
+};
+
+/// Room for the band signals of one tile.
+struct VocoderScratch {
+    alignas(64) float carrier[VocoderTile * VocoderBandRoom], modulator[VocoderTile * VocoderBandRoom];
+    float carrierEnvelope[VocoderTile * VocoderBandRoom], modulatorEnvelope[VocoderTile * VocoderBandRoom];
+    float mixedCarrierEnvelope[VocoderTile * VocoderBandRoom], mixedEnvelope[VocoderTile * VocoderBandRoom];
+};
+
+/// Up to a tile of one channel through all bands. `ratio` has a value per sample.
+struct VocoderTileSignals {
+    const float *carrier, *modulator, *ratio;
+    float* out;
+    int count;
+};
+using VocoderBandKernel = void (*)(const VocoderBandPlan&, const VocoderBlock&, VocoderChannelState&,
+                                   VocoderScratch&, const VocoderTileSignals&);
+
+void ProcessBandsSse2(const VocoderBandPlan&, const VocoderBlock&, VocoderChannelState&, VocoderScratch&,
+                      const VocoderTileSignals&);
+void ProcessBandsAvx(const VocoderBandPlan&, const VocoderBlock&, VocoderChannelState&, VocoderScratch&,
+                     const VocoderTileSignals&);
+void ProcessBandsAvx2(const VocoderBandPlan&, const VocoderBlock&, VocoderChannelState&, VocoderScratch&,
+                      const VocoderTileSignals&);
+void ProcessBandsAvx512(const VocoderBandPlan&, const VocoderBlock&, VocoderChannelState&, VocoderScratch&,
+                        const VocoderTileSignals&);

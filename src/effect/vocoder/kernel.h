@@ -1,0 +1,57 @@
+#pragma once
+
+#include "dsp/curves/saturation_curve.h"
+#include "effect/vocoder/plan.h"
+
+/// The code for one instruction set.
+struct VocoderVariant {
+    const char* name;
+    VocoderBandKernel process;
+    bool isUsable; // by this processor
+};
+inline constexpr int VocoderVariantCount = 4;
+/// Slowest first.
+extern const VocoderVariant VocoderVariants[VocoderVariantCount];
+
+/// Which inputs are the carrier and the modulator of each channel. The list holds the main input's channels
+/// at 0 to 7 and the side chain's at 8 to 15.
+struct VocoderRouting {
+    VocoderRouting(const VocoderParameters& parameters, int channels, const float* const* inputs);
+
+    const float *carrier[VocoderMaxChannels] = {}, *modulator[VocoderMaxChannels] = {};
+    /// The two input channels are carrier and modulator, so there is one result for both outputs.
+    bool isMono;
+};
+
+/// The vocoder's sound path: it holds the running filters and level detectors and takes blocks through them.
+///
+/// The caller plans (`PlanVocoder`) and processes under one lock. Outputs may be the inputs' own buffers, and
+/// what comes out is always finite. Nothing here allocates, waits or depends on the length of the blocks.
+class VocoderKernel {
+public:
+    VocoderKernel();
+    explicit VocoderKernel(const VocoderVariant& variant);
+
+    /// Starts from silence with up to eight channels.
+    void SetFormat(int channels);
+
+    void Process(const VocoderPlan& plan, const VocoderBands& bands, const VocoderParameters& parameters,
+                 const float* const* inputs, float* const* outputs, int count);
+
+private:
+    using Signals = float[VocoderMaxChannels][VocoderTile];
+
+    void PrepareBlock(const VocoderPlan& plan, const VocoderBands& bands,
+                      const VocoderParameters& parameters);
+    void ProcessChannel(const VocoderPlan& plan, const VocoderParameters& parameters, int channel,
+                        const float* carrier, const float* modulator, const float* ratio, float* out,
+                        int count);
+
+    const VocoderVariant* variant_;
+    int channels_ = 0;
+    int bandCount_ = 0;
+    SaturationCurve saturation_;
+    VocoderBlock block_;
+    VocoderScratch scratch_ = {};
+    VocoderChannelState states_[VocoderMaxChannels];
+};

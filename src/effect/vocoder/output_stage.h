@@ -1,0 +1,38 @@
+#pragma once
+
+#include "effect/vocoder/parameters.h"
+
+/// A volume and a balance that both may move in the course of a block. A balance to one side takes the other
+/// side's signal along.
+class VocoderOutputStage {
+public:
+    /// `count` is the length of the block.
+    VocoderOutputStage(VocoderParameters::Ramp volume, VocoderParameters::Ramp panorama, int count)
+        : gain_(volume.from * volume.from), gainStep_((volume.to * volume.to - gain_) / count),
+          pan_(panorama.from), panStep_((panorama.to - pan_) / count) {}
+
+    bool IsSilent() const { return gain_ == 0.0 && gainStep_ == 0.0; }
+
+    /// Samples from position `first` of the block on, added to `out` or put in their place (`in` may be `out`
+    /// then). Only stereo has a balance.
+    template<bool add, size_t Length>
+    void Apply(const float (*in)[Length], float (*out)[Length], int channels, int first, int count) const {
+        for (int i = 0; i < count; ++i) {
+            const float gain = static_cast<float>(gain_ + (first + i) * gainStep_);
+            const float pan = static_cast<float>(pan_ + (first + i) * panStep_);
+            float left = in[0][i] * gain;
+            if (channels == 2) {
+                const float right = in[1][i] * gain;
+                const float toRight = pan > 0.0f ? pan : 0.0f, toLeft = pan < 0.0f ? -pan : 0.0f;
+                out[1][i] = (add ? out[1][i] : 0.0f) + (right * (1.0f - toLeft) + left * toRight);
+                left = left * (1.0f - toRight) + right * toLeft;
+            }
+            out[0][i] = (add ? out[0][i] : 0.0f) + left;
+            for (int c = channels == 2 ? 2 : 1; c < channels; ++c)
+                out[c][i] = (add ? out[c][i] : 0.0f) + in[c][i] * gain;
+        }
+    }
+
+private:
+    double gain_, gainStep_, pan_, panStep_;
+};

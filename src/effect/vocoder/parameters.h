@@ -1,0 +1,81 @@
+#pragma once
+
+#include "core/relaxed.h"
+#include "dsp/curves/envelope.h"
+#include "effect/vocoder/bands.h"
+
+/// The vocoder's parameters as its sound path reads them: filled once for each block and each plan, with the
+/// values that hosts and users see. Times are in seconds.
+struct VocoderParameters {
+    /// A value that is approached within the block, from where it stood at the end of the last one.
+    struct Ramp {
+        double from, to;
+        constexpr Ramp(double value) : from(value), to(value) {}
+        constexpr Ramp(double from, double to) : from(from), to(to) {}
+    };
+    // The square roots of the gains, and balances from -1 (left) to 1 (right).
+    Ramp volume = 1.0, panorama = 0.0;
+    Ramp carrierVolume = 0.0, carrierPanorama = 0.0;
+    Ramp modulatorVolume = 0.0, modulatorPanorama = 0.0;
+    Ramp ratio = 1.0;
+
+    VocoderMode mode = VocoderMode::Vocoder;
+    bool swap = false;       // carrier and modulator
+    bool lrEncoding = false; // they are the two channels of the main input
+
+    double whitening = 0.0;
+    double formantShift = 0.0; // semitones
+    double gate = 0.0, gateRatio = 2.0;
+    double carrierSaturation = 0.0, modulatorSaturation = 0.0;
+
+    double attack = 0.001, release = 0.01, hold = 0.001, rmsLength = 0.001;
+    bool freeze = false;
+
+    int bandCount = 32;
+    int carrierOrder = 3, modulatorOrder = 2;
+    double carrierResonance = 0.0, modulatorResonance = 0.0;
+};
+
+/// One of the curves that vary a setting from the first band (x = 0) to the last (x = 1).
+struct VocoderCurve {
+    enum Kind : uint8_t {
+        Position, // log10 of the frequency in Hz
+        Offset,   // added to the value
+        Factor    // power of two that multiplies the value
+    };
+    const char *name, *storageKey;
+    Kind kind;
+    double minY, maxY;
+    double first, last; // the line it starts with
+};
+enum VocoderCurveIndex {
+    CarrierFrequencies,
+    ModulatorFrequencies,
+    CarrierResonances,
+    ModulatorResonances,
+    AttackFactors,
+    ReleaseFactors,
+    HoldFactors,
+    RmsLengthFactors,
+    RatioOffsets,
+    WhiteningOffsets,
+    GateThresholdFactors,
+    GateRatioFactors,
+    VocoderCurveCount
+};
+extern const VocoderCurve VocoderCurves[VocoderCurveCount];
+
+/// What is set for each band. The gains may change at any time; everything else under the processing lock.
+struct VocoderBands {
+    VocoderBands();
+
+    /// The curve's range and its default line. Whether it is enabled stays.
+    void ResetCurve(int index);
+
+    TwEnvelope curves[VocoderCurveCount];
+    bool curveEnabled[VocoderCurveCount] = {};
+    /// Square roots of the bands' gains, 0 to 2.
+    TwRelaxed<double> eq[VocoderMaxBands];
+    /// matrix[j][i] is set where modulator band j drives carrier band i.
+    uint8_t matrix[VocoderMaxBands][VocoderMaxBands] = {};
+};

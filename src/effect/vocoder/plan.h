@@ -1,0 +1,59 @@
+#pragma once
+
+#include "dsp/curves/envelope_computer.h"
+#include "effect/vocoder/parameters.h"
+
+#include <vector>
+
+/// Everything that the vocoder works out from its settings before it processes sound. `PlanVocoder` fills it,
+/// the kernel reads it.
+struct VocoderPlan {
+    double sampleRate = 0.0;
+    /// What brings the sum of all bands to the carrier's own level.
+    double normalization = 1.0;
+    VocoderBandPlan bands;
+    /// A carrier band that no modulator band drives is silent.
+    bool hasSource[VocoderMaxBands] = {};
+
+    // For each band.
+    double carrierFrequencies[VocoderMaxBands] = {}, modulatorFrequencies[VocoderMaxBands] = {};
+    double ratioOffsets[VocoderMaxBands] = {}, whiteningOffsets[VocoderMaxBands] = {};
+    double gateThresholdFactors[VocoderMaxBands] = {}, gateRatioFactors[VocoderMaxBands] = {};
+
+    /// What the plan was made from, so that only what depends on a change is made again: parameters that are
+    /// automated change it up to a thousand times a second.
+    struct Memory {
+        struct Curve {
+            std::vector<TwEnvelopePoint> points;
+            double range[4] = {};
+            int bandCount = 0;
+            double version = 0.0; // 0 while disabled
+            double values[VocoderMaxBands];
+        } curves[VocoderCurveCount];
+        double versions = 0.0;
+
+        struct Bank {
+            double inputs[7] = {};
+            double q = 1.0;
+            double normalization = 1.0;
+            double detectorGains[VocoderMaxBands] = {}; // by frequency alone
+        } carrier, modulator;
+        double times[4][3] = {};
+        uint8_t matrix[VocoderMaxBands][VocoderMaxBands] = {};
+        int matrixBandCount = 0;
+    } memory;
+    TwEnvelopeComputer computer;
+};
+
+/// The resonance that lets neighbouring bands meet.
+double VocoderBaseQ(int order, int bandCount);
+
+/// Brings the plan up to date. Without a sample rate it does nothing. Throws when a curve is damaged; the
+/// next successful call completes the plan. Allocates only when an enabled curve has more points than ever
+/// before.
+void PlanVocoder(VocoderPlan& plan, VocoderBands& bands, const VocoderParameters& parameters,
+                 double sampleRate);
+
+/// Takes over another number of bands and stretches the gains to it, as `PlanVocoder` does when the number
+/// has changed. Whoever loads gains calls it first, so that they are not stretched afterwards.
+void AdoptBandCount(VocoderPlan& plan, VocoderBands& bands, int bandCount);

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+
+namespace platform {
+
+// Time since some moment in the past, for time-outs and durations: it never jumps and never wraps.
+std::int64_t milliseconds();
+std::int64_t nanoseconds();
+
+struct CalendarTime {
+    int year, month, day; // January is 1
+    int hour, minute, second, millisecond;
+};
+
+CalendarTime localTime();
+CalendarTime universalTime();
+
+} // namespace platform

@@ -1,0 +1,329 @@
+#include "platform/file.h"
+
+#include "platform/clock.h"
+#include "platform/error.h"
+#include "platform/thread.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <climits>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <fcntl.h>
+#include <memory>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace platform {
+namespace {
+
+int openFile(const std::string& path, int flags, mode_t permissions = 0666) {
+    int descriptor;
+    do {
+        descriptor = ::open(path.c_str(), flags | O_CLOEXEC, permissions);
+    } while (descriptor < 0 && errno == EINTR);
+    succeeded(descriptor);
+    return descriptor;
+}
+
+bool writeAll(int descriptor, const char* data, std::size_t size, std::int64_t place) {
+    while (size > 0) {
+        const ssize_t done = pwrite(descriptor, data, size, place);
+        if (done < 0 && errno == EINTR) continue;
+        if (!succeeded(done)) return false;
+        data += done;
+        size -= static_cast<std::size_t>(done);
+        place += done;
+    }
+    return true;
+}
+
+std::ptrdiff_t readAll(int descriptor, char* data, std::size_t size, std::int64_t place) {
+    std::size_t count = 0;
+    while (count < size) {
+        const ssize_t done = pread(descriptor, data + count, size - count, place + static_cast<off_t>(count));
+        if (done < 0 && errno == EINTR) continue;
+        if (!succeeded(done)) return -1;
+        if (done == 0) break;
+        count += static_cast<std::size_t>(done);
+    }
+    return static_cast<std::ptrdiff_t>(count);
+}
+
+// Some file systems report a full disk only here.
+bool closeWritten(int descriptor) {
+    const bool synced = fsync(descriptor) == 0 || errno == EINVAL || errno == EROFS || errno == ENOTSUP;
+    if (!synced) setLastError(errno);
+    const bool closed = ::close(descriptor) == 0 || errno == EINTR;
+    if (!closed) setLastError(errno);
+    return synced && closed;
+}
+
+std::string folderOf(const std::string& path) {
+    const std::size_t slash = path.rfind('/');
+    return slash == std::string::npos ? "" : path.substr(0, slash + 1);
+}
+
+// A new file in a folder, under a name of its own.
+int openTemporary(const std::string& folder, std::string& path, mode_t permissions) {
+    static std::atomic<unsigned> counter = 0;
+    for (;;) {
+        path = folder + ".save-" + std::to_string(getpid()) + "-" + std::to_string(counter++);
+        const int descriptor = openFile(path, O_WRONLY | O_CREAT | O_EXCL, permissions);
+        if (descriptor >= 0 || lastError() != EEXIST) return descriptor;
+    }
+}
+
+bool copyContent(int from, int to) {
+    std::vector<char> block(1 << 18);
+    for (std::int64_t place = 0;;) {
+        const std::ptrdiff_t count = readAll(from, block.data(), block.size(), place);
+        if (count <= 0) return count == 0;
+        if (!writeAll(to, block.data(), static_cast<std::size_t>(count), place)) return false;
+        place += count;
+    }
+}
+
+bool renameWithoutReplacing(const std::string& from, const std::string& to) {
+    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
+    if (errno != EEXIST && errno != EINVAL && errno != ENOSYS) return succeeded(-1);
+
+    // Not every file system can tell in the same step whether the target exists. And where case does not
+    // count, a new name that differs in case only exists already: it is the file itself.
+    struct stat source, target;
+    if (lstat(to.c_str(), &target) == 0) {
+        const bool itself = lstat(from.c_str(), &source) == 0 && source.st_dev == target.st_dev &&
+                            source.st_ino == target.st_ino &&
+                            (S_ISDIR(source.st_mode) || source.st_nlink == 1);
+        if (!itself) {
+            setLastError(EEXIST);
+            return false;
+        }
+    }
+    return succeeded(rename(from.c_str(), to.c_str()));
+}
+
+bool moveToOtherDisk(const std::string& from, const std::string& to) {
+    struct stat source;
+    if (!succeeded(lstat(from.c_str(), &source))) return false;
+    if (!S_ISREG(source.st_mode)) {
+        setLastError(EXDEV);
+        return false;
+    }
+    const int input = openFile(from, O_RDONLY);
+    if (input < 0) return false;
+    std::string temporary;
+    const int output = openTemporary(folderOf(to), temporary, source.st_mode & 0777);
+    if (output < 0) {
+        ::close(input);
+        return false;
+    }
+    bool done = copyContent(input, output);
+    ::close(input);
+    const timespec times[] = {source.st_atim, source.st_mtim};
+    futimens(output, times);
+    done = closeWritten(output) && done;
+    if (done && renameWithoutReplacing(temporary, to)) {
+        if (deleteFile(from)) return true;
+        temporary = to;
+    }
+    unlink(temporary.c_str());
+    return false;
+}
+
+} // namespace
+
+bool File::open(const std::string& path, Mode mode) {
+    close();
+    const int access = mode == Mode::read ? O_RDONLY : mode == Mode::update ? O_RDWR : O_RDWR | O_CREAT;
+    const int opened = openFile(path, access | O_NONBLOCK | O_NOCTTY);
+    if (opened < 0) return false;
+    struct stat found;
+    bool usable = succeeded(fstat(opened, &found));
+    if (usable && !S_ISREG(found.st_mode)) {
+        setLastError(S_ISDIR(found.st_mode) ? EISDIR : EPERM);
+        usable = false;
+    }
+    if (usable && mode == Mode::create) usable = succeeded(ftruncate(opened, 0));
+    if (!usable) {
+        ::close(opened);
+        return false;
+    }
+    descriptor = opened;
+    place = 0;
+    return true;
+}
+
+std::ptrdiff_t File::read(void* data, std::size_t size) {
+    if (unwritten && !flush()) return -1;
+    char* target = static_cast<char*>(data);
+    std::size_t left = size;
+    for (;;) {
+        const std::int64_t ahead = bufferBegin + static_cast<std::int64_t>(buffer.size()) - place;
+        if (place >= bufferBegin && ahead > 0) {
+            const std::size_t count = std::min(left, static_cast<std::size_t>(ahead));
+            std::memcpy(target, buffer.data() + (place - bufferBegin), count);
+            target += count;
+            left -= count;
+            place += static_cast<std::int64_t>(count);
+        }
+        if (left == 0) return static_cast<std::ptrdiff_t>(size);
+
+        if (left >= bufferSize) {
+            const std::ptrdiff_t count = readAll(descriptor, target, left, place);
+            if (count < 0) return -1;
+            place += count;
+            return static_cast<std::ptrdiff_t>(size - left) + count;
+        }
+        buffer.resize(bufferSize);
+        const std::ptrdiff_t count = readAll(descriptor, buffer.data(), bufferSize, place);
+        buffer.resize(static_cast<std::size_t>(std::max<std::ptrdiff_t>(count, 0)));
+        bufferBegin = place;
+        if (count < 0) return -1;
+        if (count == 0) return static_cast<std::ptrdiff_t>(size - left);
+    }
+}
+
+bool File::write(const void* data, std::size_t size) {
+    if (size == 0) return true;
+    const bool continues = unwritten && place == bufferBegin + static_cast<std::int64_t>(buffer.size());
+    if (!continues || buffer.size() + size > bufferSize) {
+        if (!flush()) return false;
+        buffer.clear();
+        bufferBegin = place;
+    }
+    const char* source = static_cast<const char*>(data);
+    if (size > bufferSize) {
+        if (!writeAll(descriptor, source, size, place)) return false;
+    } else {
+        buffer.insert(buffer.end(), source, source + size);
+        unwritten = true;
+    }
+    place += static_cast<std::int64_t>(size);
+    return true;
+}
+
+bool File::flush() {
+    if (!unwritten) return true;
+    unwritten = false;
+    const bool done = writeAll(descriptor, buffer.data(), buffer.size(), bufferBegin);
+    buffer.clear();
+    return done;
+}
+
+bool File::close() {
+    if (descriptor < 0) return true;
+    const bool flushed = flush();
+    buffer.clear();
+    const bool closed = succeeded(::close(descriptor)) || lastError() == EINTR;
+    descriptor = -1;
+    return flushed && closed;
+}
+
+bool File::seek(std::int64_t offset, From from) {
+    std::int64_t start = from == From::current ? place : 0;
+    if (from == From::end && (start = size()) < 0) return false;
+    std::int64_t target;
+    if (__builtin_add_overflow(start, offset, &target) || target < 0) {
+        setLastError(EINVAL);
+        return false;
+    }
+    place = target;
+    return true;
+}
+
+std::int64_t File::size() {
+    struct stat found;
+    if (!flush() || !succeeded(fstat(descriptor, &found))) return -1;
+    return found.st_size;
+}
+
+bool File::truncate() {
+    const bool flushed = flush();
+    buffer.clear();
+    return flushed && succeeded(ftruncate(descriptor, place));
+}
+
+bool saveFile(const std::string& path, const void* data, std::size_t size) {
+    // A link stays a link, and what it leads to keeps its permissions.
+    const std::unique_ptr<char, decltype(&std::free)> real(realpath(path.c_str(), nullptr), std::free);
+    const std::string target = real ? real.get() : path;
+
+    std::string temporary;
+    const int descriptor = openTemporary(folderOf(target), temporary, 0666);
+    if (descriptor < 0) return false;
+    struct stat old;
+    if (stat(target.c_str(), &old) == 0) fchmod(descriptor, old.st_mode & 0777);
+
+    bool done = writeAll(descriptor, static_cast<const char*>(data), size, 0);
+    done = closeWritten(descriptor) && done;
+    if (done && replaceFile(temporary, target)) return true;
+    unlink(temporary.c_str());
+    return false;
+}
+
+bool FileLock::lock(const std::string& path, std::int64_t limitInMilliseconds) {
+    unlock();
+    const int opened = openFile(path, O_RDWR | O_CREAT | O_NONBLOCK | O_NOCTTY);
+    if (opened < 0) return false;
+    const std::int64_t end = milliseconds() + limitInMilliseconds;
+    while (flock(opened, LOCK_EX | LOCK_NB) != 0) {
+        const int reason = errno;
+        if (reason == EINTR) continue;
+        if (reason != EWOULDBLOCK || milliseconds() >= end) {
+            ::close(opened);
+            setLastError(reason == EWOULDBLOCK ? ETIMEDOUT : reason);
+            return false;
+        }
+        sleepFor(5);
+    }
+    descriptor = opened;
+    return true;
+}
+
+void FileLock::unlock() {
+    if (descriptor < 0) return;
+    flock(descriptor, LOCK_UN); // a process forked meanwhile still has the file open
+    ::close(descriptor);
+    descriptor = -1;
+}
+
+bool fileInfo(const std::string& path, FileInfo& info) {
+    struct stat found;
+    if (!succeeded(lstat(path.c_str(), &found))) return false;
+    info.isLink = S_ISLNK(found.st_mode);
+    if (info.isLink && !succeeded(stat(path.c_str(), &found))) return false;
+    info.kind = S_ISREG(found.st_mode)   ? FileInfo::Kind::file
+                : S_ISDIR(found.st_mode) ? FileInfo::Kind::folder
+                                         : FileInfo::Kind::other;
+    info.device = found.st_dev;
+    info.number = found.st_ino;
+    info.size = found.st_size;
+    info.modified = found.st_mtim.tv_sec * std::int64_t{1'000'000'000} + found.st_mtim.tv_nsec;
+    return true;
+}
+
+bool fileExists(const std::string& path) {
+    FileInfo info;
+    return fileInfo(path, info);
+}
+
+bool folderExists(const std::string& path) {
+    FileInfo info;
+    return fileInfo(path, info) && info.kind == FileInfo::Kind::folder;
+}
+
+bool renameFile(const std::string& from, const std::string& to) {
+    return renameWithoutReplacing(from, to) || (lastError() == EXDEV && moveToOtherDisk(from, to));
+}
+
+bool replaceFile(const std::string& from, const std::string& to) {
+    return succeeded(rename(from.c_str(), to.c_str()));
+}
+
+bool deleteFile(const std::string& path) { return succeeded(unlink(path.c_str())); }
+
+} // namespace platform

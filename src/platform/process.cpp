@@ -1,0 +1,114 @@
+#include "platform/process.h"
+
+#include "platform/error.h"
+
+#include <cerrno>
+#include <csignal>
+#include <memory>
+#include <sched.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+extern char** environ;
+
+// clone() under its other name: the thread sanitizer takes clone() for a fork and stops watching this thread.
+extern "C" int __clone(int (*run)(void*), void* stack, int flags, void* argument, ...);
+
+namespace platform {
+namespace {
+
+struct Start {
+    const std::string& path;
+    const std::vector<std::string>& arguments;
+    const std::string& folder;
+    sigset_t signals{}; // those the program starts with blocked
+    pid_t process = 0;
+    int failure = 0;
+};
+
+void spawn(Start& start) {
+    std::vector<char*> arguments{const_cast<char*>(start.path.c_str())};
+    for (const std::string& argument : start.arguments)
+        arguments.push_back(const_cast<char*>(argument.c_str()));
+    arguments.push_back(nullptr);
+
+    posix_spawn_file_actions_t actions;
+    posix_spawn_file_actions_init(&actions);
+    if (!start.folder.empty()) posix_spawn_file_actions_addchdir_np(&actions, start.folder.c_str());
+    // What this process ignores (a broken pipe, often) the program must not ignore unasked.
+    posix_spawnattr_t settings;
+    posix_spawnattr_init(&settings);
+    posix_spawnattr_setflags(&settings, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+    sigset_t all;
+    sigfillset(&all);
+    posix_spawnattr_setsigdefault(&settings, &all);
+    posix_spawnattr_setsigmask(&settings, &start.signals);
+    start.failure =
+        posix_spawnp(&start.process, start.path.c_str(), &actions, &settings, arguments.data(), environ);
+    posix_spawnattr_destroy(&settings);
+    posix_spawn_file_actions_destroy(&actions);
+}
+
+bool waitForEnd(pid_t process, int& status) {
+    pid_t ended;
+    do {
+        ended = waitpid(process, &status, __WALL);
+    } while (ended < 0 && errno == EINTR);
+    return succeeded(ended);
+}
+
+} // namespace
+
+bool startProgram(const std::string& path, const std::vector<std::string>& arguments,
+                  const std::string& folder) {
+    // Nobody here will ask how the program ended, and a host that lives for days must not collect dead
+    // processes. So a short-lived process starts it; after that one's end the system itself looks after the
+    // program. It shares our memory, which copying would make the audio thread feel, and this thread stands
+    // still until it is gone.
+    Start start{path, arguments, folder};
+    constexpr std::size_t stackSize = 1 << 17;
+    const auto stack = std::make_unique<char[]>(stackSize);
+    sigset_t all;
+    sigfillset(&all);
+    pthread_sigmask(SIG_SETMASK, &all, &start.signals);
+    const pid_t helper = __clone(
+        [](void* start) {
+            spawn(*static_cast<Start*>(start));
+            return 0;
+        },
+        stack.get() + stackSize, CLONE_VM | CLONE_VFORK, &start);
+    const int failure = errno;
+    int status;
+    if (helper >= 0) waitForEnd(helper, status);
+    pthread_sigmask(SIG_SETMASK, &start.signals, nullptr);
+
+    if (helper < 0) start.failure = failure;
+    if (start.failure != 0) setLastError(start.failure);
+    return start.failure == 0;
+}
+
+bool runProgram(const std::string& path, const std::vector<std::string>& arguments, const std::string& folder,
+                int& exitCode) {
+    Start start{path, arguments, folder};
+    pthread_sigmask(SIG_SETMASK, nullptr, &start.signals);
+    spawn(start);
+    if (start.failure != 0) {
+        setLastError(start.failure);
+        return false;
+    }
+    int status = 0;
+    if (!waitForEnd(start.process, status)) return false;
+    exitCode = WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+    return true;
+}
+
+bool openWithDesktop(const std::string& target, const std::string& folder) {
+    if (target.starts_with("-")) { // the opener would take it for one of its options
+        setLastError(EINVAL);
+        return false;
+    }
+    return startProgram("xdg-open", {target}, folder);
+}
+
+} // namespace platform

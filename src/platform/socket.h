@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+
+namespace platform {
+
+// The addresses of the internet, version 4, with the first of the four numbers in the lowest byte.
+struct HostAddress {
+    std::uint32_t number = 0;
+    std::string name; // the official one; empty when the host was given by its number
+};
+
+// Takes a name or a number like "127.0.0.1". Asks the network and may take seconds.
+bool findHost(const std::string& host, HostAddress& address);
+std::string localHostName();
+
+// A TCP connection to a server. No call waits longer than its time limit, and a partner that disappears is
+// an error, not a signal to the process.
+class Socket {
+public:
+    enum Result : std::ptrdiff_t { failed = -1, timedOut = -2 };
+
+    Socket() = default;
+    ~Socket() { close(); }
+    Socket(const Socket&) = delete;
+    Socket& operator=(const Socket&) = delete;
+
+    bool create(); // closes what was open
+    bool isOpen() const { return descriptor >= 0; }
+    bool connect(std::uint32_t address, std::uint16_t port, std::int64_t limitInMilliseconds);
+
+    // Return the number of bytes moved, at least 1, or a Result. The limit counts from the call on.
+    // receive() returns 0 when the partner has closed the connection.
+    std::ptrdiff_t send(const void* data, std::size_t size, std::int64_t limitInMilliseconds);
+    std::ptrdiff_t receive(void* data, std::size_t size, std::int64_t limitInMilliseconds);
+    void close();
+
+private:
+    int descriptor = -1;
+};
+
+} // namespace platform

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "core/string.h"
+
+/// The periodic shapes of the signal generator, and the shapes that a step of its sequence can have.
+inline constexpr int SignalShapeCount = 16, StepShapeCount = 37;
+extern const char* const SignalShapeNames[SignalShapeCount];
+extern const char* const StepShapeNames[StepShapeCount];
+
+/// A position between the shapes: "75% Sine, 25% Harmonics".
+TwString FormatSignalShape(double position);

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/string.h"
+
+#include <cstdint>
+#include <utility>
+
+// Numbers as people read them, with their unit and as many digits as they need.
+
+/// The next whole number, halves up. Limited to what fits; 0 for what is not a number.
+int32_t RoundHalfUp(double value);
+
+TwString FormatPercent(double fraction);
+/// "silence" for 0.
+TwString FormatAmplitudeAsDecibels(double amplitude);
+TwString FormatPowerAsDecibels(double power);
+TwString FormatDecibelsSigned(double decibels);
+/// `separator` stands between number and unit.
+TwString FormatFrequencyWithSeparator(double hertz, const TwString& separator);
+TwString FormatFrequency(double hertz);
+// Frequencies as powers of 10.
+TwString FormatLogFrequencyWithSeparator(double log10Hertz, const TwString& separator);
+TwString FormatLogFrequency(double log10Hertz);
+TwString FormatLogFrequencyForGraph(double log10Hertz);
+/// Takes seconds, shows milliseconds.
+TwString FormatTime(double seconds);
+/// From -1 for left to 1 for right.
+TwString FormatPan(double pan);
+/// Part of a turn, 0 to 1.
+TwString FormatDegreesFrom01(double fraction);
+/// The nearest note and the distance from it. Empty where there is no note.
+TwString FormatNoteWithCents(double hertz);
+
+/// The names of the twelve notes, from "C" on.
+extern const char* const NoteNames[12];
+
+/// RRGGBBAA.
+TwString FormatColor(uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha);
+
+/// "640,480". A semicolon is read, too; what is missing counts as 0.
+TwString FormatIntPair(const int32_t pair[2]);
+std::pair<int32_t, int32_t> ParseIntPair(const TwString& text);
