@@ -1,10 +1,16 @@
 #pragma once
 
+#include "core/delay.h"
 #include "core/relaxed.h"
+#include "core/ring.h"
 #include "core/sync.h"
-#include "plugin/automation.h"
+#include "effect/base/plugin.h"
+#include "plugin/agc_processor.h"
+#include "plugin/channel_mode.h"
 #include "plugin/midi.h"
+#include "plugin/parameter_table.h"
 #include "plugin/ui_link.h"
+#include "plugin/upsampler.h"
 
 #include <cstdint>
 #include <memory>
@@ -16,6 +22,7 @@ class TwAudioPluginAdapter {
 public:
     virtual void SendAutomation(int index, double value) = 0;
     virtual void SendBypass(bool on) = 0;
+    /// Four bytes. Any thread.
     virtual void GenerateMIDIEvent(int offset, const uint8_t* message) = 0;
     virtual void ReportLatency() = 0;
     virtual bool ChangeEditorSize(int width, int height) = 0;
@@ -26,54 +33,36 @@ protected:
 
 /// The plug-in as hosts see it: a flat list of parameters, buses of channels, one call a block, and a state.
 ///
-/// Host adapters work with nothing but this class. The frame derives from it and supplies the processing.
-/// Channel pointers come in arrays with `BusStride` entries for each bus.
+/// Host adapters work with nothing but this class. They set `adapter` and the format, call `InitProcessing`,
+/// then `ProcessAudio` for each block. The frame derives from it and supplies the processing.
 ///
-/// Three re-entrant locks, always taken in this order: `lockA` keeps the audio thread out, which only tries it
-/// and drops the block; `lockB` is for set-up and the editor; `lockC` guards what a block reads, and the audio
-/// thread holds it for the whole block. Take `SetupLocks` to change the processing.
-class TwAudioPlugin : public TwMIDIProcessor {
+/// Channel pointers come in arrays of `MaxEntries`, `BusStride` for each bus; those without a buffer are
+/// null.
+///
+/// Three re-entrant locks, always taken in this order: `lockA` keeps the audio thread out, which only tries
+/// it and drops the block; `lockB` is for set-up and the editor; `lockC` guards what a block reads, and the
+/// audio thread holds it for the whole block. Take `SetupLocks` to change the processing.
+class TwAudioPlugin : public TwMIDIProcessor, public TwParameterTable {
 public:
     static constexpr int BusStride = 8;
-    static constexpr int MaxEntries = 16; // two buses
+    static constexpr int MaxBuses = 2;
+    static constexpr int MaxEntries = MaxBuses * BusStride;
 
     TwAudioPlugin();
-    virtual ~TwAudioPlugin();
-    TwAudioPlugin(const TwAudioPlugin&) = delete;
-    TwAudioPlugin& operator=(const TwAudioPlugin&) = delete;
+    ~TwAudioPlugin() override = default;
 
-    // Parameters by host index. An index outside the list does nothing and gives neutral answers.
-    int GetParameterCount() const { return visibleParameters_; }
-    void SetParameter(int index, double value, bool silent = false);
-    void SetParameterIfChanged(int index, double value, bool silent = false);
-    double GetParameter(int index);
-    TwString GetParameterName(int index);
-    /// The text under which stored settings refer to the parameter.
-    TwString GetParameterID(int index);
-    TwString GetParameterValueName(int index);
-    TwString GetParameterValueNameFrom01(int index, double value);
-    double ParseParameterValueName(int index, const TwString& text);
-    TwString GetParameterUnitsName(int index);
-    int GetParameterType(int index);
-    double GetParameterDefaultValue(int index);
-    bool IsRandomizable(int index);
-    int FindParameterIndex(const TwString& id);
-    /// Always finds one. `id` may be rewritten; `canonical` receives the identifier that was meant.
-    int FindParameterIndexTolerant(TwString& id, TwString* canonical = nullptr);
-    /// Reports every value to the host.
-    void SendAllParameters();
-    virtual void SendAutomation(int index, double value);
-
-    // The table behind it. It owns its adapters.
-    TwAutomationAdapter* AddParameter(std::unique_ptr<TwAutomationAdapter> adapter);
-    /// Numbers the adapters, after sorting them while `sortParameters` is set.
-    void UpdateParameterIndices();
-    void NeedUpdateEditor(TwAutomationAdapter* adapter);
-
-    // Format.
+    // Format. What is set here takes effect with the next `InitProcessing`.
     void SetSampleRate(double rate);
+    /// Blocks up to this length allocate nothing. Longer ones may come all the same.
+    void SetLargestBlock(int count);
+    /// Channels a bus; -1 while the host has not told. Calls `InitProcessing` when the larger one changes.
     void SetChannelCounts(int inputs, int outputs);
+    /// Calls `InitProcessing` when it changes.
     void SetUpsamplingFactor(int factor);
+    int GetUpsamplingFactor() const { return upsamplingFactor_; }
+    double GetHostSampleRate() const { return hostSampleRate_; }
+
+    // Channels a bus: those that are handled at all and those that the effect processes.
     virtual int GetInputChannelCount() const;
     virtual int GetOutputChannelCount() const;
     virtual int GetProcessingInputChannelCount() const;
@@ -83,44 +72,156 @@ public:
     /// In samples of the host.
     int GetLatency();
     int GetTailSize();
+    /// Tells the host when it has changed.
     void UpdateLatency();
+    /// Brings the processing in line with format and settings, and starts it from silence. Blocks that arrive
+    /// meanwhile are dropped.
     virtual void InitProcessing();
 
-    /// One block on the audio thread. The host's inputs are only read. `replacing` false adds to the outputs.
+    /// One block on the audio thread. The inputs are only read and may be the outputs. `replacing` false adds
+    /// to the outputs. Whatever fails in here, the host gets silence.
     void ProcessAudio(const float* const* inputs, float* const* outputs, int count, bool replacing);
-    /// MIDI from either host interface: waits for the next block while the plug-in is being set up.
+    /// MIDI from either host interface, on the audio thread: it waits for the next block while the plug-in is
+    /// being set up. A message has three bytes. Of a note, offset, channel, key, velocity and `on` count.
     void DeliverMIDI(int offset, const uint8_t* message);
     void DeliverNote(const TwMIDINote& note);
+    /// What the host told about time for this block.
+    TwProcessingContext GetTransportInfo() const;
+
+    void SendAutomation(int index, double value) override;
+    /// Reports every value to the host.
+    void SendAllParameters();
+    void GenerateMIDIEvent(int offset, const uint8_t* message) override;
 
     /// Writes or reads the whole state.
     virtual void Store(const TwStoreContext& context);
+    /// Multiplies the effect's output gain. False when it has none.
+    virtual bool ApplyGainCorrection(double /*factor*/) { return false; }
+    /// What `gainCompensation` multiplies the output with at the moment; 0 when no block ran since the
+    /// set-up.
+    double GetGainCorrection() const { return agc_.GetGain(); }
+    /// The name without blanks, for keys of the configuration.
+    TwString GetCompactName() const;
 
-    TwString name, vendor;
+    TwString name, vendor = "Tarnwell";
     TwList<TwString> inputNames, outputNames; // one a channel, all buses
     int channelsPerBus = 2;
     bool acceptsMIDI = false, producesMIDI = false;
     TwRelaxed<bool> bypass;
-    /// The host renders to a file: nothing may be late, however long it takes.
+    /// The host renders to a file: blocks then wait for whatever is being set up.
     TwRelaxed<bool> offline;
+
+    // Settings. Call `InitProcessing` after changing them.
+    int channelMode = TwChannelMode::LeftRight;
+    bool surroundChannels[BusStride] = {true, true, true, true, true, true, true, true};
+    bool highQualityUpsampling = true;
+    bool gainCompensation = false;
 
     // Transport, filled in by the host adapter before each block, beside the fields of TwMIDIState.
     bool playing = false, positionJumped = false, playingChanged = false;
 
     TwAudioPluginAdapter* adapter = nullptr;
     TwUILink ui;
-    bool sortParameters = true;
 
     TwLock lockA, lockB, lockC;
     /// Takes all three, in order.
     class SetupLocks {
     public:
-        explicit SetupLocks(TwAudioPlugin& plugin)
-            : a_(plugin.lockA), b_(plugin.lockB), c_(plugin.lockC) {}
+        explicit SetupLocks(TwAudioPlugin& plugin) : a_(plugin.lockA), b_(plugin.lockB), c_(plugin.lockC) {}
 
     private:
         TwLockGuard a_, b_, c_;
     };
+    /// What a block holds, for everything on the audio thread that changes what the block reads. False while
+    /// the plug-in is being set up: keep the change for the next block then.
+    class BlockLocks {
+    public:
+        explicit BlockLocks(TwAudioPlugin& plugin);
+        ~BlockLocks();
+        BlockLocks(const BlockLocks&) = delete;
+        BlockLocks& operator=(const BlockLocks&) = delete;
+        explicit operator bool() const { return held_; }
+
+    private:
+        TwAudioPlugin& plugin_;
+        const bool held_;
+    };
 
 protected:
-    int visibleParameters_ = 0;
+    // What the frame supplies. The audio thread calls these in this order, with locks A and C held; what they
+    // throw silences the block.
+    virtual void PrepareBlock() {}
+    /// Once a block, too, but not while it is bypassed. Counts are those of the raised rate from here on.
+    virtual void PrepareForProcessingOnce() {}
+    /// Once a sub-block, at `sampleRate`. The inputs hold the main channels from 0 and the side chain's from
+    /// `BusStride`, each with a buffer, of silence at least. The outputs are other buffers, silent at first.
+    virtual void Process(const float* const* /*inputs*/, float* const* /*outputs*/, int /*count*/) {}
+    virtual void FinishBlock() {}
+
+    /// In samples at `sampleRate`.
+    virtual int GetProcessorLatency() { return 0; }
+    virtual int GetProcessorTailSize() { return -1; }
+
+    // Set by `PrepareBlock`.
+    int maxSubBlock = 0x7fffffff;
+    int interpolationStep = 256;
+
+private:
+    struct WaitingMIDI {
+        TwMIDINote note;
+        uint8_t message[3] = {}; // a note when the first one is 0
+    };
+    void Deliver(const WaitingMIDI& event);
+    void DeliverWaitingMIDI();
+    void Perform(const WaitingMIDI& event);
+
+    void SetUpLayout();
+    int GetChannelsInUse() const;
+    int HostChannels(int told) const { return told < 0 ? channelsPerBus : told; }
+
+    struct Channels {
+        float* inputs[MaxEntries];
+        float* outputs[MaxEntries];
+    };
+    bool IsUsed(int entry) const;
+    void Reserve(int count);
+    void ClearSignal();
+    void CopyInputs(const float* const* inputs, int count);
+    template<class F> void ForEachOutput(float* const* outputs, const F& call) const;
+    void CopyOutputs(float* const* outputs, int count, bool replacing);
+    void PassThrough(int count);
+    void RunEffect(int count);
+    void ProcessChannels(const Channels& host, int count);
+    void ProcessSubBlocks(Channels channels, int count);
+
+    double hostSampleRate_ = 44100.0;
+    int upsamplingFactor_ = 1;
+    int largestBlock_ = 1024;
+    int channelsInUse_ = -1, hostInputs_ = -1, hostOutputs_ = -1;
+    int reportedLatency_ = 0;
+
+    /// As `InitProcessing` found it. Blocks go by nothing else.
+    struct Layout {
+        int mode = TwChannelMode::LeftRight;
+        int channels = 0; // a bus
+        int inputBuses = 0, outputBuses = 0;
+        int factor = 1;
+        bool surround[BusStride] = {}; // those that the effect processes
+        int surroundCount = 0;
+        bool gainCompensation = false;
+    } layout_;
+
+    /// One a channel.
+    struct Entry {
+        TwList<float> input, output;         // at the host's rate
+        TwAudioFilters::Delay<float> bypass; // as late as the plug-in
+        TwAudioFilters::Delay<float> dry;    // as late as the effect
+        std::unique_ptr<TwUpsampler> upsampler;
+    } entries_[MaxEntries];
+    std::unique_ptr<TwUpsampler::Stage> upsamplerStage_;
+    TwAGCProcessor agc_;
+    TwList<float> silence_;
+    bool bypassed_ = false;
+
+    TwRing<WaitingMIDI> waitingMIDI_;
 };

@@ -1,26 +1,32 @@
 #pragma once
 
 #include "core/event.h"
+#include "core/relaxed.h"
 #include "core/string.h"
+#include "core/words.h"
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
+#include <variant>
 
-class TwAudioPlugin;
+class TwParameterTable;
 
-/// "a - b"; an empty part leaves the other one alone.
-TwString JoinWithDash(const TwString& a, const TwString& b);
+/// The number behind a host parameter, for those who look at all of them in each block whether they changed.
+using TwWatchedValue =
+    std::variant<std::monostate, const TwRelaxed<double>*, const double*, const float*, const uint8_t*>;
 
-/// One unit of the host's parameter list: it stands for a run of neighbouring host parameters, each a number from
-/// 0 to 1, and knows what they mean.
+/// One unit of the host's parameter list: it stands for a run of neighbouring host parameters, each a number
+/// from 0 to 1, and knows what they mean.
 ///
-/// The plug-in's table owns the adapters, gives them their place and calls them with sub-indices below `count`.
-/// Values may be set on the audio thread. Texts may be asked for on any thread and change nothing.
+/// The plug-in's table owns the adapters, gives them their place and calls them with sub-indices below
+/// `count` and values within 0 to 1. Values may be set on the audio thread. Texts may be asked for on any
+/// thread and change nothing.
 class TwAutomationAdapter : public TwEventTarget {
 public:
     enum Type { Float = 1, Int = 2, Enum = 3, Switch = 4 };
 
-    /// `silent`: the value is stored and nobody is told.
+    /// `silent`: the effect and the editor are not told.
     virtual void SetParameter(int /*sub*/, double /*value*/, bool /*silent*/) {}
     void SetParameterIfChanged(int sub, double value, bool silent);
     virtual double GetParameter(int /*sub*/) { return 0.0; }
@@ -30,20 +36,19 @@ public:
     virtual TwString GetParameterValueNameFrom01(int /*sub*/, double /*value*/) { return {}; }
     virtual double ParseParameterValueName(int sub, const TwString& text);
     virtual TwString GetParameterUnitsName(int /*sub*/) { return {}; }
-    /// Interpolated parameters are ramped within a block.
-    virtual bool IsParameterInterpolated(int /*sub*/) { return false; }
-    /// While on, sets go to a second value that starts at the present one.
-    virtual void SetParameterInterpolating(int /*sub*/, bool /*on*/) {}
     virtual int GetParameterType(int /*sub*/) { return Float; }
     virtual double GetParameterDefaultValue(int /*sub*/) { return 0.5; }
-    /// A change needs the effect's `Update`, which costs.
-    virtual bool ReplansEffect(int /*sub*/) { return false; }
     virtual bool IsRandomizable() { return true; }
+    /// Moves the values by up to `amount`, or anywhere for 1, and tells nobody.
     virtual void Randomize(double amount);
 
-    // For an open editor.
-    virtual void ConnectEditor() {}
-    virtual void UpdateEditor() {}
+    // Ramps within a block, see `TwParameterRamps`. On the audio thread, which holds the processing lock.
+    virtual bool IsParameterInterpolated(int /*sub*/) { return false; }
+    virtual double GetRampTarget(int sub) { return GetParameter(sub); }
+    /// While this number stays the same, so does the target. None: nobody knows.
+    virtual TwWatchedValue GetWatchedValue(int /*sub*/) { return {}; }
+    virtual void SetRampValue(int sub, double value) { SetParameter(sub, value, true); }
+    virtual void FinishRamp(int sub, double target) { SetParameter(sub, target, true); }
 
     // Reports to the host. Without an owner they do nothing.
     void SendAutomation(int sub);
@@ -52,13 +57,18 @@ public:
     void SendAutomationValueWithChange(int sub, double value);
     void SendAllAutomation();
 
-    TwAudioPlugin* owner = nullptr;
+    TwParameterTable* owner = nullptr;
     int32_t count = 1;
     int32_t firstIndex = 0;
-    bool temporary = false;
     TwString prefix;  // goes before the identifiers: "LFO 1"
     TwString section; // first part of the full name
     uint32_t tag = 0; // the table is sorted by it
-    /// The editor has to show this adapter's value again.
+
+    /// The editor has to show this adapter's value again. Its timer calls `TwParameterTable::UpdateEditors`.
     std::atomic<bool> editorOutdated = false;
+    /// For the controls of an open editor, on its thread.
+    TwEvent<TwOnNotifyParams> changed;
+    /// For the owner of a value that acts on each change: called at once, on the thread that sets the value,
+    /// after silent changes, too. Set before the plug-in runs.
+    std::function<void(bool silent)> changeCallback;
 };

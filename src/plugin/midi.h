@@ -10,17 +10,21 @@ struct TwMIDINote {
     uint8_t channel = 0, key = 0;
     double velocity = 0.0; // 0 to 1
     bool on = false;
+    // Filled in by `ProcessNotePerform`.
     uint32_t keyCount = 0;     // how often the key is down
     uint32_t channelCount = 0; // keys down in the channel
     bool pedal = false;
 };
 
-/// Something that listens to MIDI: it gets what its parent gets, for the channels it listens to, and hands it on
-/// to its own children. All of it happens on the audio thread, within a block.
+/// Something that listens to MIDI: it gets what its parent gets, for the channels it listens to, and hands it
+/// on to its own children. All of it happens on the audio thread, between or within blocks. The children are
+/// connected before the first message arrives.
 class TwMIDIProcessorBase {
 public:
     virtual void ProcessNote(const TwMIDINote& note);
+    /// Reaches every child, whatever it listens to.
     virtual void ProcessAllNotesOff(int offset, double position);
+    /// Also ends all notes.
     virtual void ProcessMonoModeOn(int offset, double position, int channel);
     /// Key 255 is the pressure of the whole channel.
     virtual void ProcessAftertouch(int offset, double position, int channel, int key, double pressure);
@@ -29,16 +33,25 @@ public:
     virtual void ProcessPanorama(int offset, double position, int channel, double value);
     virtual void ProcessPitchBend(int offset, double position, int channel, double value);
     /// True when somebody used it.
-    virtual bool ProcessMIDIController(int offset, double position, int channel, int controller, double value);
+    virtual bool ProcessMIDIController(int offset, double position, int channel, int controller,
+                                       double value);
 
-    double volume = 0.5, panorama = 0.0, pitchBend = 0.0;
-    TwList<TwMIDIProcessorBase*> children; // not owned
+    double volume = 0.5, panorama = 0.0, pitchBend = 0.0; // the last ones, of any channel
+    TwList<TwMIDIProcessorBase*> children;                // not owned
     uint32_t channelMask = ~0u;
     const bool* enabled = nullptr; // null: always
 
 protected:
+    TwMIDIProcessorBase() = default;
     ~TwMIDIProcessorBase() = default;
-    template<class F> void ForEachChild(int channel, const F& call);
+    TwMIDIProcessorBase(const TwMIDIProcessorBase&) = delete;
+    TwMIDIProcessorBase& operator=(const TwMIDIProcessorBase&) = delete;
+
+    template<class F> void ForEachChild(int channel, const F& call) {
+        for (TwMIDIProcessorBase* child : children)
+            if ((!child->enabled || *child->enabled) && (child->channelMask >> (channel & 31) & 1))
+                call(*child);
+    }
 };
 
 /// What the host tells about time, and which keys are down.
@@ -46,32 +59,41 @@ struct TwMIDIState {
     double tempo = 120.0;
     double songPosition = 0.0, barStart = 0.0; // quarter notes
     int32_t numerator = 4, denominator = 4;
-    double sampleRate = 44100.0;
-    double cycleStart = -1.0, cycleEnd = -1.0; // -1: no loop
+    double sampleRate = 44100.0;               // at which the effect runs
+    double cycleStart = -1.0, cycleEnd = -1.0; // quarter notes, -1: no loop
+
+    double GetPositionAt(int offset) const { return songPosition + offset * tempo / (sampleRate * 60.0); }
 
     bool pedalDown = false;
-    uint32_t held[17][128] = {}; // released while the pedal was down
-    uint32_t on[17][128] = {};
-    uint32_t channelCount[17] = {};
+    // By channel and key.
+    uint32_t held[16][128] = {}; // released while the pedal was down, so they still sound
+    uint32_t on[16][128] = {};
+    uint32_t channelCount[16] = {};
 };
 
-/// Turns raw messages into operations and keeps track of the keys.
+/// Turns raw messages into operations and keeps track of the keys. Nothing that a listener throws leaves
+/// `ProcessMIDIEvent` and `ProcessNotePerform`.
 class TwMIDIProcessor : public TwMIDIProcessorBase, public TwMIDIState {
 public:
     void ProcessAllNotesOff(int offset, double position) override;
-    void ProcessMonoModeOn(int offset, double position, int channel) override;
-    bool ProcessMIDIController(int offset, double position, int channel, int controller, double value) override;
+    bool ProcessMIDIController(int offset, double position, int channel, int controller,
+                               double value) override;
 
     /// Three bytes. True when the message was used.
     virtual bool ProcessMIDIEvent(int offset, const uint8_t* message);
-    /// Counts the key and passes the note on. Note-offs that nobody waits for are dropped.
+    /// Counts the key and passes the note on. Notes outside the 16 channels and 128 keys are dropped, and so
+    /// are the ends of notes that do not sound.
     void ProcessNotePerform(TwMIDINote note);
 
-    virtual void GenerateNote(int offset, int channel, int key, double velocity, bool on);
-    virtual void GenerateMIDIEvent(int offset, const uint8_t* message);
+    void GenerateNote(int offset, int channel, int key, double velocity, bool on);
+    /// Four bytes, for the host.
+    virtual void GenerateMIDIEvent(int /*offset*/, const uint8_t* /*message*/) {}
 
 protected:
     ~TwMIDIProcessor() = default;
+
+private:
+    void EndNote(int offset, double position, int channel, int key);
 };
 
 /// Restarts its owner on the notes that pass its conditions.
@@ -85,10 +107,11 @@ public:
         bool noteOff = false, onlyLast = false;
         double minVelocity = 0.0, maxVelocity = 1.0;
         int32_t lowestKey = 0, highestKey = 127;
-        int32_t channel = 0; // 0: any
-        double phase = 0.0;
+        int32_t channel = 0; // 1 to 16, 0: any
+        double phase = 0.0;  // as stored; may lie outside 0 to 1
     } settings;
 
 protected:
+    ~TwMIDIResetProcessor() = default;
     virtual void Restart() = 0;
 };

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "core/delay.h"
+#include "core/relaxed.h"
+#include "core/sliding_sum.h"
+#include "dsp/filters/cascade.h"
+
+/// Keeps the output as loud as the input: it compares what both sound like over the last 400 ms. Each block
+/// first passes through `MeasureInput`, then, processed, through `ApplyOutputGain`.
+class TwAGCProcessor {
+public:
+    static constexpr int MaxChannels = 8;
+
+    /// Starts anew. The input counts `latency` samples late, when its sound arrives at the output.
+    void Setup(double sampleRate, int channels, int latency, int largestBlock);
+
+    void MeasureInput(const float* const* inputs, int count, int channels);
+    /// In place of `MeasureInput` when there is no input: a fair level for an instrument.
+    void AssumeInput() { inputMean_ = 0.05; }
+    void ApplyOutputGain(float* const* outputs, int count, int channels);
+
+    /// The gain that the last block ended with, 0 before the first one.
+    double GetGain() const { return gain_; }
+
+private:
+    struct Side {
+        TwIIRFilter states[MaxChannels][2];
+        SlidingSum power;
+    };
+
+    void Measure(Side& side, const float* const* channels, int count, int channelCount, bool delayed);
+
+    // What the head and the ear do to the level: a high shelf and a high-pass.
+    TwAudioFilters::Filter<double> weighting_[2];
+    Side input_, output_;
+    TwAudioFilters::Delay<float> delays_[MaxChannels];
+    TwList<float> weighted_, power_;
+    double inputMean_ = 0.0;
+    int warmUp_ = 0; // samples during which nothing is made louder
+    TwRelaxed<double> gain_;
+};

@@ -1,0 +1,218 @@
+#include "plugin/audio_plugin.h"
+
+#include "io/store.h"
+
+#include <algorithm>
+
+namespace {
+/// A host that announces more than this gets room for it when such a block comes.
+constexpr int LargestAnnouncedBlock = 32768;
+/// Added to the tail while up-sampling: its filters ring on.
+constexpr int UpsamplingTail = 16384;
+} // namespace
+
+TwAudioPlugin::TwAudioPlugin() { waitingMIDI_.Reserve(256); }
+
+TwAudioPlugin::BlockLocks::BlockLocks(TwAudioPlugin& plugin)
+    : plugin_(plugin), held_(plugin.lockA.Lock(plugin.offline ? TwSynchronizer::NoLimit : 0) == 0) {
+    if (held_) plugin.lockC.Lock();
+}
+
+TwAudioPlugin::BlockLocks::~BlockLocks() {
+    if (!held_) return;
+    plugin_.lockC.Unlock();
+    plugin_.lockA.Unlock();
+}
+
+void TwAudioPlugin::SetSampleRate(double rate) {
+    hostSampleRate_ = rate;
+    sampleRate = upsamplingFactor_ * rate;
+}
+
+void TwAudioPlugin::SetLargestBlock(int count) {
+    largestBlock_ = std::clamp(count, 1, LargestAnnouncedBlock);
+}
+
+void TwAudioPlugin::SetChannelCounts(int inputs, int outputs) {
+    if (inputs == hostInputs_ && outputs == hostOutputs_) return;
+    const int inUse = std::max(inputs, outputs);
+    {
+        const SetupLocks locks(*this);
+        hostInputs_ = inputs;
+        hostOutputs_ = outputs;
+        if (inUse == channelsInUse_) return;
+        channelsInUse_ = inUse;
+    }
+    InitProcessing();
+}
+
+void TwAudioPlugin::SetUpsamplingFactor(int factor) {
+    factor = std::clamp(factor, 1, 16);
+    {
+        const SetupLocks locks(*this);
+        if (factor == upsamplingFactor_) return;
+        upsamplingFactor_ = factor;
+    }
+    InitProcessing();
+}
+
+int TwAudioPlugin::GetChannelsInUse() const {
+    return std::min(channelsInUse_ < 0 ? channelsPerBus : channelsInUse_, BusStride);
+}
+
+int TwAudioPlugin::GetInputChannelCount() const {
+    return inputNames.IsEmpty() ? 0 : std::min(GetChannelsInUse(), TwChannelModes[channelMode].inputs);
+}
+
+int TwAudioPlugin::GetOutputChannelCount() const {
+    return outputNames.IsEmpty() ? 0 : GetProcessingOutputChannelCount();
+}
+
+int TwAudioPlugin::GetProcessingInputChannelCount() const {
+    const TwChannelMode& mode = TwChannelModes[channelMode];
+    const int inUse = GetChannelsInUse();
+    if (channelMode == TwChannelMode::Surround)
+        return static_cast<int>(std::count(surroundChannels, surroundChannels + inUse, true));
+    return mode.needsBothInputs && GetOutputChannelCount() != 2 ? inUse : std::min(inUse, mode.inputs);
+}
+
+int TwAudioPlugin::GetProcessingOutputChannelCount() const {
+    return std::min(GetChannelsInUse(), TwChannelModes[channelMode].outputs);
+}
+
+int TwAudioPlugin::GetInputBusCount() const { return inputNames.Count() / channelsPerBus; }
+int TwAudioPlugin::GetOutputBusCount() const { return outputNames.Count() / channelsPerBus; }
+
+int TwAudioPlugin::GetLatency() {
+    return GetProcessorLatency() / upsamplingFactor_ +
+           TwUpsampler::Stage::Latency(hostSampleRate_, upsamplingFactor_, highQualityUpsampling);
+}
+
+int TwAudioPlugin::GetTailSize() {
+    const int tail = GetProcessorTailSize();
+    return (tail > 0 ? tail / upsamplingFactor_ : tail) + (upsamplingFactor_ > 1 ? UpsamplingTail : 0);
+}
+
+void TwAudioPlugin::UpdateLatency() {
+    const int latency = GetLatency();
+    if (latency == reportedLatency_) return;
+    reportedLatency_ = latency;
+    if (adapter) adapter->ReportLatency();
+}
+
+void TwAudioPlugin::InitProcessing() {
+    const SetupLocks locks(*this);
+    try {
+        SetUpLayout();
+    } catch (...) {
+        layout_.channels = 0; // silence is better than half a set-up
+        throw;
+    }
+}
+
+void TwAudioPlugin::SetUpLayout() {
+    sampleRate = upsamplingFactor_ * hostSampleRate_;
+
+    Layout& layout = layout_;
+    layout.mode = channelMode;
+    layout.channels = std::max(GetOutputChannelCount(), GetProcessingOutputChannelCount());
+    layout.inputBuses = std::min(GetInputBusCount(), MaxBuses);
+    layout.outputBuses = std::min(GetOutputBusCount(), MaxBuses);
+    layout.factor = upsamplingFactor_;
+    std::copy(std::begin(surroundChannels), std::end(surroundChannels), layout.surround);
+    layout.surroundCount =
+        static_cast<int>(std::count(surroundChannels, surroundChannels + layout.channels, true));
+    layout.gainCompensation = gainCompensation;
+
+    upsamplerStage_.reset();
+    if (layout.factor > 1)
+        upsamplerStage_ =
+            std::make_unique<TwUpsampler::Stage>(hostSampleRate_, layout.factor, highQualityUpsampling);
+    const int latency = GetLatency(), effectLatency = GetProcessorLatency();
+    for (int i = 0; i < MaxEntries; ++i) {
+        Entry& entry = entries_[i];
+        const bool used = IsUsed(i);
+        entry.bypass.SetLength(used ? latency : 0);
+        entry.dry.SetLength(used ? effectLatency : 0);
+        if (!used || layout.factor == 1)
+            entry.upsampler.reset();
+        else if (!entry.upsampler)
+            entry.upsampler = std::make_unique<TwUpsampler>();
+    }
+    Reserve(largestBlock_);
+    if (layout.gainCompensation) agc_.Setup(hostSampleRate_, layout.channels, latency, largestBlock_);
+    ClearSignal();
+}
+
+TwProcessingContext TwAudioPlugin::GetTransportInfo() const {
+    TwProcessingContext context;
+    context.tempo = tempo;
+    if (playing) {
+        context.position = songPosition;
+        context.barStart = barStart;
+        context.numerator = numerator;
+        context.denominator = denominator;
+    }
+    return context;
+}
+
+void TwAudioPlugin::SendAutomation(int index, double value) {
+    if (adapter) adapter->SendAutomation(index, value);
+}
+
+void TwAudioPlugin::SendAllParameters() {
+    if (!adapter) return;
+    for (int i = 0; i < GetParameterCount(); ++i) adapter->SendAutomation(i, GetParameter(i));
+}
+
+void TwAudioPlugin::GenerateMIDIEvent(int offset, const uint8_t* message) {
+    if (adapter) adapter->GenerateMIDIEvent(offset, message);
+}
+
+void TwAudioPlugin::DeliverMIDI(int offset, const uint8_t* message) {
+    if (message[0] < 0x80) return;
+    WaitingMIDI event;
+    event.note.offset = offset;
+    std::copy_n(message, 3, event.message);
+    Deliver(event);
+}
+
+void TwAudioPlugin::DeliverNote(const TwMIDINote& note) { Deliver({note}); }
+
+void TwAudioPlugin::Deliver(const WaitingMIDI& event) {
+    if (const BlockLocks locks(*this); locks) {
+        DeliverWaitingMIDI();
+        Perform(event);
+    } else {
+        waitingMIDI_.Push(event);
+    }
+}
+
+void TwAudioPlugin::DeliverWaitingMIDI() {
+    while (!waitingMIDI_.IsEmpty()) {
+        WaitingMIDI event = waitingMIDI_.Pop();
+        event.note.offset = 0;
+        Perform(event);
+    }
+}
+
+void TwAudioPlugin::Perform(const WaitingMIDI& event) {
+    if (event.message[0] != 0) {
+        ProcessMIDIEvent(event.note.offset, event.message);
+        return;
+    }
+    TwMIDINote note = event.note;
+    note.position = GetPositionAt(note.offset);
+    ProcessNotePerform(note);
+}
+
+void TwAudioPlugin::Store(const TwStoreContext& context) {
+    if (!context.saving) ui.Refresh(TwUILink::Layout);
+}
+
+TwString TwAudioPlugin::GetCompactName() const {
+    TwString result;
+    for (int i = 0; i < name.Length(); ++i)
+        if (name[i] > u' ') result.AppendChar(name[i]);
+    return result;
+}

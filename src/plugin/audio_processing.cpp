@@ -1,0 +1,258 @@
+#include "plugin/audio_plugin.h"
+
+#include "core/exception.h"
+#include "prims/sse.h"
+#include "prims/vector.h"
+
+#include <algorithm>
+#include <cmath>
+#include <xmmintrin.h>
+
+// The way of a block: the host's inputs are copied, since they may belong to other tracks, then processed
+// between buffers of our own and only at the end brought to the host's outputs.
+
+namespace {
+
+/// Denormal numbers cost a hundred times as much as others, and some hosts trap invalid operations. This sets
+/// the processor up for audio and gives the host its own mode back.
+class AudioFloatMode {
+public:
+    AudioFloatMode() : before_(_mm_getcsr()) {
+        constexpr unsigned DenormalsAreZero = 0x0040;
+        _mm_setcsr(_MM_MASK_MASK | _MM_ROUND_NEAREST | _MM_FLUSH_ZERO_ON | DenormalsAreZero);
+    }
+    ~AudioFloatMode() { _mm_setcsr(before_); }
+    AudioFloatMode(const AudioFloatMode&) = delete;
+    AudioFloatMode& operator=(const AudioFloatMode&) = delete;
+
+private:
+    const unsigned before_;
+};
+
+/// Keeps filters that do without the flushing above out of denormal numbers.
+constexpr float Offset = 1e-15f;
+
+/// What no converter delivers counts as silence: one such sample would stay in the filters for good. Not a
+/// number fails the comparison, too.
+float Clean(float sample) { return std::fabs(sample) < 1e10f ? sample : 0.0f; }
+
+void LeftRightToMidSide(float* left, float* right, int count) {
+    for (int i = 0; i < count; ++i) {
+        const float l = left[i], r = right[i];
+        left[i] = (l + r) * 0.5f;
+        right[i] = (l - r) * 0.5f;
+    }
+}
+
+void MidSideToLeftRight(float* mid, float* side, int count) {
+    for (int i = 0; i < count; ++i) {
+        const float m = mid[i], s = side[i];
+        mid[i] = m + s;
+        side[i] = m - s;
+    }
+}
+
+} // namespace
+
+bool TwAudioPlugin::IsUsed(int entry) const {
+    return entry / BusStride < std::max(layout_.inputBuses, layout_.outputBuses) &&
+           entry % BusStride < layout_.channels;
+}
+
+void TwAudioPlugin::Reserve(int count) {
+    for (int i = 0; i < MaxEntries; ++i) {
+        if (!IsUsed(i)) continue;
+        Entry& entry = entries_[i];
+        if (entry.input.Count() < count) {
+            entry.input.SetCount(count);
+            entry.output.SetCount(count);
+        }
+        entry.bypass.Reserve(count);
+        entry.dry.Reserve(layout_.factor * count);
+    }
+    if (const int raised = layout_.factor * count; silence_.Count() < raised) {
+        silence_.SetCount(raised);
+        std::fill(silence_.begin(), silence_.end(), Offset);
+    }
+}
+
+void TwAudioPlugin::ClearSignal() {
+    for (Entry& entry : entries_) {
+        entry.dry.Clear();
+        if (entry.upsampler) entry.upsampler->Reset(*upsamplerStage_, largestBlock_);
+    }
+}
+
+void TwAudioPlugin::ProcessAudio(const float* const* inputs, float* const* outputs, int count,
+                                 bool replacing) {
+    if (count < 1 || !outputs || !outputs[0]) return;
+    const AudioFloatMode mode;
+    try {
+        if (const BlockLocks locks(*this); locks && layout_.channels > 0) {
+            DeliverWaitingMIDI();
+            Reserve(count);
+            CopyInputs(inputs, count);
+            if (bypass)
+                PassThrough(count);
+            else
+                RunEffect(count);
+            CopyOutputs(outputs, count, replacing);
+            return;
+        }
+    } catch (...) {
+        SwallowException("TwAudioPlugin::ProcessAudio");
+    }
+    if (replacing) ForEachOutput(outputs, [&](int, float* target) { std::fill_n(target, count, 0.0f); });
+}
+
+/// Those that the host has, even before `InitProcessing`.
+template<class F> void TwAudioPlugin::ForEachOutput(float* const* outputs, const F& call) const {
+    for (int i = 0; i < std::min(GetOutputBusCount(), MaxBuses) * BusStride; ++i)
+        if (i % BusStride < HostChannels(hostOutputs_) && outputs[i]) call(i, outputs[i]);
+}
+
+/// A channel that the host does not have sounds like the one to its left, a missing bus is silent.
+void TwAudioPlugin::CopyInputs(const float* const* inputs, int count) {
+    for (int i = 0; i < layout_.inputBuses * BusStride; ++i) {
+        const int channel = i % BusStride;
+        if (channel >= layout_.channels) continue;
+        float* copy = entries_[i].input.begin();
+        if (const float* source = inputs && channel < HostChannels(hostInputs_) ? inputs[i] : nullptr)
+            for (int k = 0; k < count; ++k) copy[k] = Clean(source[k]) + Offset;
+        else
+            std::copy_n(channel > 0 ? entries_[i - 1].input.begin() : silence_.begin(), count, copy);
+    }
+}
+
+void TwAudioPlugin::CopyOutputs(float* const* outputs, int count, bool replacing) {
+    ForEachOutput(outputs, [&](int i, float* target) {
+        if (replacing) std::fill_n(target, count, 0.0f);
+        if (!IsUsed(i)) return;
+        const float* source = entries_[i].output.begin();
+        for (int k = 0; k < count; ++k) target[k] += Clean(source[k]);
+    });
+}
+
+/// The outputs become the inputs, as late as the plug-in makes them.
+void TwAudioPlugin::PassThrough(int count) {
+    bypassed_ = true;
+    for (int i = 0; i < MaxEntries; ++i) {
+        if (!IsUsed(i)) continue;
+        Entry& entry = entries_[i];
+        if (i / BusStride >= layout_.inputBuses)
+            std::fill_n(entry.output.begin(), count, 0.0f);
+        else
+            entry.bypass.Process(entry.input.begin(), entry.output.begin(), count);
+    }
+}
+
+void TwAudioPlugin::RunEffect(int count) {
+    if (bypassed_) ClearSignal(); // what was on its way then is old by now
+    bypassed_ = false;
+
+    Channels channels;
+    for (int i = 0; i < MaxEntries; ++i) {
+        channels.inputs[i] = silence_.begin();
+        channels.outputs[i] = nullptr;
+        if (!IsUsed(i)) continue;
+        Entry& entry = entries_[i];
+        // Keeps the bypass ready, so that switching it leaves no gap.
+        if (entry.bypass.Length() > 0) entry.bypass.Process(entry.input.begin(), entry.output.begin(), count);
+        std::fill_n(entry.output.begin(), count, 0.0f);
+        if (i / BusStride < layout_.inputBuses) channels.inputs[i] = entry.input.begin();
+        channels.outputs[i] = entry.output.begin();
+    }
+
+    PrepareBlock();
+    if (layout_.gainCompensation) {
+        if (layout_.inputBuses > 0)
+            agc_.MeasureInput(channels.inputs, count, layout_.channels);
+        else
+            agc_.AssumeInput();
+    }
+    if (layout_.factor == 1) {
+        ProcessChannels(channels, count);
+    } else {
+        Channels raised = channels;
+        for (int i = 0; i < MaxEntries; ++i) {
+            if (!IsUsed(i)) continue;
+            TwUpsampler& upsampler = *entries_[i].upsampler;
+            upsampler.Upsample(channels.inputs[i], count);
+            raised.inputs[i] = upsampler.Input();
+            raised.outputs[i] = upsampler.Output();
+        }
+        ProcessChannels(raised, layout_.factor * count);
+        for (int i = 0; i < layout_.outputBuses * BusStride; ++i)
+            if (IsUsed(i)) entries_[i].upsampler->Downsample(channels.outputs[i], count);
+    }
+    if (layout_.gainCompensation) agc_.ApplyOutputGain(channels.outputs, count, layout_.channels);
+    FinishBlock();
+}
+
+/// Hands the effect its channels in the way that the channel mode wants, and lets the others pass with the
+/// same delay.
+void TwAudioPlugin::ProcessChannels(const Channels& host, int count) {
+    PrepareForProcessingOnce();
+    const TwChannelMode& mode = TwChannelModes[layout_.mode];
+    const bool stereo = layout_.channels == 2;
+    const bool swap = stereo && (layout_.mode == TwChannelMode::Right || layout_.mode == TwChannelMode::Side);
+    Channels effect = host;
+    const auto passDry = [&](int i) {
+        if (i < layout_.outputBuses * BusStride)
+            entries_[i].dry.Process(effect.inputs[i], effect.outputs[i], count);
+    };
+    for (int left = 0; left < MaxEntries; left += BusStride) {
+        const int right = left + 1;
+        if (left < layout_.inputBuses * BusStride && stereo) {
+            if (mode.midSide) LeftRightToMidSide(host.inputs[left], host.inputs[right], count);
+            if (layout_.mode == TwChannelMode::LeftRightNegative)
+                FloatScaleInPlace(host.inputs[right], count, -1.0f);
+        }
+        if (swap) {
+            std::swap(effect.inputs[left], effect.inputs[right]);
+            std::swap(effect.outputs[left], effect.outputs[right]);
+        }
+        if (stereo && mode.inputs == 1) passDry(right);
+        if (layout_.mode != TwChannelMode::Surround) continue;
+        int packed = left;
+        for (int i = left; i < left + layout_.channels; ++i) {
+            if (layout_.surround[i - left]) {
+                effect.inputs[packed] = host.inputs[i];
+                effect.outputs[packed++] = host.outputs[i];
+            } else {
+                passDry(i);
+            }
+        }
+    }
+    if (layout_.mode != TwChannelMode::Surround || layout_.surroundCount > 0) ProcessSubBlocks(effect, count);
+    if (stereo && mode.midSide)
+        for (int left = 0; left < layout_.outputBuses * BusStride; left += BusStride)
+            MidSideToLeftRight(host.outputs[left], host.outputs[left + 1], count);
+}
+
+void TwAudioPlugin::ProcessSubBlocks(Channels channels, int count) {
+    struct Ramping {
+        TwParameterRamps& ramps;
+        const bool on;
+        ~Ramping() { // also when the effect throws, or the parameters would stay where they are
+            if (on) ramps.Finish();
+        }
+    } ramping{ramps, count > interpolationStep && ramps.Start(count)};
+    if (count <= interpolationStep) ramps.Skip();
+
+    int limit = ramping.on ? std::min(maxSubBlock, interpolationStep) : maxSubBlock;
+    if (limit < 1) limit = 256;
+    const double start = songPosition, advance = tempo / (sampleRate * 60.0);
+    for (int done = 0; done < count;) {
+        const int part = std::min(limit, count - done);
+        songPosition = start + done * advance;
+        Process(channels.inputs, channels.outputs, part);
+        done += part;
+        if (ramping.on && done < count) ramps.Step(part);
+        for (int i = 0; i < MaxEntries; ++i) {
+            channels.inputs[i] += part;
+            if (channels.outputs[i]) channels.outputs[i] += part;
+        }
+    }
+    songPosition = start;
+}

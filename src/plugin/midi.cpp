@@ -1,0 +1,187 @@
+#include "plugin/midi.h"
+
+#include "core/exception.h"
+
+#include <algorithm>
+
+void TwMIDIProcessorBase::ProcessNote(const TwMIDINote& note) {
+    ForEachChild(note.channel, [&](TwMIDIProcessorBase& child) { child.ProcessNote(note); });
+}
+
+void TwMIDIProcessorBase::ProcessAllNotesOff(int offset, double position) {
+    for (TwMIDIProcessorBase* child : children) child->ProcessAllNotesOff(offset, position);
+}
+
+void TwMIDIProcessorBase::ProcessMonoModeOn(int offset, double position, int channel) {
+    ForEachChild(channel,
+                 [&](TwMIDIProcessorBase& child) { child.ProcessMonoModeOn(offset, position, channel); });
+    ProcessAllNotesOff(offset, position);
+}
+
+void TwMIDIProcessorBase::ProcessAftertouch(int offset, double position, int channel, int key,
+                                            double pressure) {
+    ForEachChild(channel, [&](TwMIDIProcessorBase& child) {
+        child.ProcessAftertouch(offset, position, channel, key, pressure);
+    });
+}
+
+void TwMIDIProcessorBase::ProcessProgramChange(int offset, double position, int channel, int program) {
+    ForEachChild(channel, [&](TwMIDIProcessorBase& child) {
+        child.ProcessProgramChange(offset, position, channel, program);
+    });
+}
+
+void TwMIDIProcessorBase::ProcessVolume(int offset, double position, int channel, double value) {
+    volume = value;
+    ForEachChild(channel,
+                 [&](TwMIDIProcessorBase& child) { child.ProcessVolume(offset, position, channel, value); });
+}
+
+void TwMIDIProcessorBase::ProcessPanorama(int offset, double position, int channel, double value) {
+    panorama = value;
+    ForEachChild(channel, [&](TwMIDIProcessorBase& child) {
+        child.ProcessPanorama(offset, position, channel, value);
+    });
+}
+
+void TwMIDIProcessorBase::ProcessPitchBend(int offset, double position, int channel, double value) {
+    pitchBend = value;
+    ForEachChild(channel, [&](TwMIDIProcessorBase& child) {
+        child.ProcessPitchBend(offset, position, channel, value);
+    });
+}
+
+bool TwMIDIProcessorBase::ProcessMIDIController(int offset, double position, int channel, int controller,
+                                                double value) {
+    bool used = false;
+    ForEachChild(channel, [&](TwMIDIProcessorBase& child) {
+        used |= child.ProcessMIDIController(offset, position, channel, controller, value);
+    });
+    return used;
+}
+
+bool TwMIDIProcessor::ProcessMIDIEvent(int offset, const uint8_t* message) {
+    try {
+        if (offset > 0) --offset;
+        const double position = GetPositionAt(offset);
+        const int channel = message[0] & 0x0F, data1 = message[1] & 0x7F, data2 = message[2] & 0x7F;
+        switch (message[0] & 0xF0) {
+        case 0x80:
+        case 0x90: {
+            TwMIDINote note;
+            note.offset = offset;
+            note.position = position;
+            note.channel = channel;
+            note.key = data1;
+            note.velocity = std::max(data2 - 1, 0) / 127.0;
+            note.on = (message[0] & 0xF0) == 0x90 && data2 != 0;
+            ProcessNotePerform(note);
+            return true;
+        }
+        case 0xA0: ProcessAftertouch(offset, position, channel, data1, data2 / 127.0); return true;
+        case 0xB0: return ProcessMIDIController(offset, position, channel, data1, data2 / 127.0);
+        case 0xC0: ProcessProgramChange(offset, position, channel, data1); return false;
+        case 0xD0: ProcessAftertouch(offset, position, channel, 255, data1 / 127.0); return true;
+        case 0xE0:
+            ProcessPitchBend(offset, position, channel, (data2 << 7 | data1) / 8191.5 - 1.0);
+            return true;
+        }
+    } catch (...) {
+        SwallowException("TwMIDIProcessor::ProcessMIDIEvent");
+    }
+    return false;
+}
+
+void TwMIDIProcessor::ProcessNotePerform(TwMIDINote note) {
+    if (note.channel > 15 || note.key > 127) return;
+    try {
+        uint32_t& keyCount = on[note.channel][note.key];
+        uint32_t& heldCount = held[note.channel][note.key];
+        if (note.on) {
+            ++keyCount;
+            ++channelCount[note.channel];
+        } else {
+            if (keyCount <= heldCount) return;
+            if (pedalDown) {
+                ++heldCount;
+            } else {
+                --keyCount;
+                --channelCount[note.channel];
+            }
+        }
+        note.keyCount = keyCount;
+        note.channelCount = channelCount[note.channel];
+        note.pedal = pedalDown;
+        ProcessNote(note);
+    } catch (...) {
+        SwallowException("TwMIDIProcessor::ProcessNotePerform");
+    }
+}
+
+void TwMIDIProcessor::EndNote(int offset, double position, int channel, int key) {
+    TwMIDINote note;
+    note.offset = offset;
+    note.position = position;
+    note.channel = channel;
+    note.key = key;
+    note.keyCount = --on[channel][key];
+    note.channelCount = --channelCount[channel];
+    ProcessNote(note);
+}
+
+void TwMIDIProcessor::ProcessAllNotesOff(int offset, double position) {
+    try {
+        TwMIDIProcessorBase::ProcessAllNotesOff(offset, position);
+        for (int channel = 0; channel < 16; ++channel)
+            for (int key = 0; key < 128; ++key) {
+                held[channel][key] = 0;
+                while (on[channel][key] > 0) EndNote(offset, position, channel, key);
+            }
+    } catch (...) {
+        SwallowException("TwMIDIProcessor::ProcessAllNotesOff");
+    }
+}
+
+bool TwMIDIProcessor::ProcessMIDIController(int offset, double position, int channel, int controller,
+                                            double value) {
+    try {
+        const bool used =
+            TwMIDIProcessorBase::ProcessMIDIController(offset, position, channel, controller, value);
+        switch (controller) {
+        case 7: ProcessVolume(offset, position, channel, value); return true;
+        case 10: ProcessPanorama(offset, position, channel, value * 2.0 - 1.0); return true;
+        case 64:
+            pedalDown = value >= 0.5;
+            for (int key = 0; key < 128 && !pedalDown; ++key)
+                while (held[channel][key] > 0) {
+                    --held[channel][key];
+                    EndNote(offset, position, channel, key);
+                }
+            return true;
+        case 123: ProcessAllNotesOff(offset, position); return true;
+        case 126: ProcessMonoModeOn(offset, position, channel); return true;
+        }
+        return used;
+    } catch (...) {
+        SwallowException("TwMIDIProcessor::ProcessMIDIController");
+    }
+    return false;
+}
+
+void TwMIDIProcessor::GenerateNote(int offset, int channel, int key, double velocity, bool on) {
+    const uint8_t message[4] = {static_cast<uint8_t>((on ? 0x90 : 0x80) | channel), static_cast<uint8_t>(key),
+                                static_cast<uint8_t>(std::clamp(velocity, 0.0, 1.0) * 127.0), 1};
+    GenerateMIDIEvent(offset, message);
+}
+
+void TwMIDIResetProcessor::ProcessNote(const TwMIDINote& note) {
+    TwMIDIProcessorBase::ProcessNote(note);
+    const Settings& s = settings;
+    if (!s.enabled) return;
+    const bool accepted = note.on ? s.noteOn && (!s.onlyFirst || note.channelCount <= 1)
+                                  : s.noteOff && (!s.onlyLast || note.channelCount == 0);
+    if (accepted && note.key >= s.lowestKey && note.key <= s.highestKey &&
+        (s.channel <= 0 || s.channel == note.channel + 1) && note.velocity >= s.minVelocity - 1e-20 &&
+        note.velocity <= s.maxVelocity + 1e-20)
+        Restart();
+}

@@ -1,0 +1,68 @@
+#include "plugin/parameter_adapter.h"
+
+using Record = TwPluginParameter::Type;
+
+TwParameterAdapter::TwParameterAdapter(TwPluginParameter& record)
+    : record(record), name(record.name), qualifier(JoinWithDash(record.nameQualifier, record.nameDetail)) {
+    tag = record.tag;
+    record.adapter = this;
+}
+
+void TwParameterAdapter::SetParameter(int, double value, bool silent) {
+    record.Set(record.FromNormalized(value));
+    OnChange(silent);
+}
+
+TwString TwParameterAdapter::GetParameterFullName(int) {
+    return JoinWithDash(JoinWithDash(section, qualifier), group);
+}
+
+TwString TwParameterAdapter::GetParameterValueNameFrom01(int, double value) {
+    // Hosts know switches as on from the first step.
+    return record.ValueText(record.type == Record::Bool ? value : record.FromNormalized(value));
+}
+
+int TwParameterAdapter::GetParameterType(int) {
+    switch (record.type) {
+    case Record::Int: return Int;
+    case Record::Enum: return Enum;
+    case Record::Bool:
+    case Record::Group: return Switch;
+    default: return Float;
+    }
+}
+
+bool TwParameterAdapter::IsParameterInterpolated(int) {
+    return record.interpolated && (record.type == Record::Float || record.type == Record::Int);
+}
+
+void TwParameterAdapter::SetRampValue(int, double value) {
+    record.secondValue = record.FromNormalized(value);
+    record.interpolating = true;
+    OnRamp();
+}
+
+void TwParameterAdapter::FinishRamp(int, double) {
+    record.interpolating = false;
+    OnRamp();
+}
+
+TwEffectParameterAdapter::TwEffectParameterAdapter(TwPlugin& effect, int parameterIndex)
+    : TwParameterAdapter(effect.info.parameters[parameterIndex]), effect_(effect),
+      parameterIndex_(parameterIndex) {}
+
+void TwEffectParameterAdapter::OnChange(bool silent) {
+    if (silent) return;
+    effect_.ParameterChanged(parameterIndex_);
+    OnRamp();
+    editorOutdated = true;
+}
+
+void TwEffectParameterAdapter::OnRamp() {
+    if (record.replans) effect_.info.updatePending = true;
+}
+
+void TwFrameParameterAdapter::OnChange(bool silent) {
+    if (!silent) editorOutdated = true;
+    if (changeCallback) changeCallback(silent);
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "effect/base/plugin.h"
+#include "plugin/automation.h"
+
+/// Shows one parameter record to the host. The record outlives it.
+class TwParameterAdapter : public TwAutomationAdapter {
+public:
+    explicit TwParameterAdapter(TwPluginParameter& record);
+
+    void SetParameter(int sub, double value, bool silent) override;
+    double GetParameter(int) override { return record.GetNormalized(); }
+    TwString GetParameterName(int) override { return name; }
+    TwString GetParameterFullName(int) override;
+    TwString GetParameterValueName(int) override { return record.ValueText(record.Get()); }
+    TwString GetParameterValueNameFrom01(int sub, double value) override;
+    double ParseParameterValueName(int, const TwString& text) override {
+        return record.ParseNormalized(text);
+    }
+    int GetParameterType(int) override;
+    double GetParameterDefaultValue(int) override { return record.GetDefaultNormalized(); }
+    bool IsRandomizable() override { return record.randomizable; }
+
+    /// Ramps go to the record's second value, so that a change that arrives meanwhile is not lost.
+    bool IsParameterInterpolated(int) override;
+    TwWatchedValue GetWatchedValue(int) override { return &record.value; }
+    void SetRampValue(int sub, double value) override;
+    void FinishRamp(int sub, double target) override;
+
+    TwPluginParameter& record;
+    TwString name, qualifier, group; // "Bands", "", "Filters"
+
+protected:
+    virtual void OnChange(bool silent) = 0;
+    virtual void OnRamp() {}
+};
+
+/// For a record of the effect.
+class TwEffectParameterAdapter final : public TwParameterAdapter {
+public:
+    TwEffectParameterAdapter(TwPlugin& effect, int parameterIndex);
+
+    void Randomize(double amount) override { record.Randomize(amount); }
+
+private:
+    void OnChange(bool silent) override;
+    void OnRamp() override;
+
+    TwPlugin& effect_;
+    const int parameterIndex_;
+};
+
+/// For a record of the frame itself. Who needs to act on changes sets `changeCallback`.
+class TwFrameParameterAdapter final : public TwParameterAdapter {
+public:
+    using TwParameterAdapter::TwParameterAdapter;
+
+private:
+    void OnChange(bool silent) override;
+};

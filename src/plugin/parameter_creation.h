@@ -1,0 +1,15 @@
+#pragma once
+
+#include "plugin/parameter_adapter.h"
+#include "plugin/parameter_table.h"
+
+// How records and special values get their place in the host's parameter list. The order of the calls is the
+// order of the list, as far as tags are equal.
+
+/// Everything that the effect shows. From now on the effect uses `lock`, the one that the audio thread holds
+/// for a block.
+void CreateEffectParameterAdapters(TwParameterTable& table, TwPlugin& effect, TwSynchronizer& lock);
+
+/// One record of the frame. Its own tag does not count. Null for records that have no value to show.
+TwParameterAdapter* CreateCustomParameterAdapter(TwParameterTable& table, TwPluginParameter& record,
+                                                 const TwString& prefix, uint32_t tag);

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "plugin/automation.h"
+#include "plugin/parameter_ramps.h"
+
+#include <memory>
+#include <string>
+#include <unordered_map>
+
+/// The plug-in's parameters as hosts see them: a flat list, numbered from 0, with values from 0 to 1.
+///
+/// Whoever sets up the plug-in adds the adapters in their order and then calls `UpdateParameterIndices` once.
+/// From then on any thread may use the list. An index outside it does nothing and gives neutral answers, and
+/// nothing that an adapter throws comes out.
+class TwParameterTable {
+public:
+    TwParameterTable() = default;
+    virtual ~TwParameterTable() = default;
+    TwParameterTable(const TwParameterTable&) = delete;
+    TwParameterTable& operator=(const TwParameterTable&) = delete;
+
+    int GetParameterCount() const { return entries_.Count(); }
+    /// Values are limited to 0 to 1; what is not a number is ignored. `silent`: the effect and the editor are
+    /// not told.
+    void SetParameter(int index, double value, bool silent = false);
+    void SetParameterIfChanged(int index, double value, bool silent = false);
+    /// For modulators, on the audio thread: the value holds from now on instead of being ramped in the next
+    /// block.
+    void DriveParameter(int index, double value);
+    double GetParameter(int index);
+    TwString GetParameterName(int index);
+    /// The text under which stored settings refer to the parameter.
+    TwString GetParameterID(int index);
+    TwString GetParameterValueName(int index);
+    TwString GetParameterValueNameFrom01(int index, double value);
+    /// May lie outside 0 to 1.
+    double ParseParameterValueName(int index, const TwString& text);
+    TwString GetParameterUnitsName(int index);
+    int GetParameterType(int index);
+    double GetParameterDefaultValue(int index);
+    bool IsRandomizable(int index);
+
+    /// -1 when there is none of that identifier; 0 for an empty one.
+    int FindParameterIndex(const TwString& id) const;
+    /// For identifiers of older versions: finds the most similar one if need be, so it always finds one. `id`
+    /// may be rewritten; `canonical` receives the identifier that was meant, unless `id` was right.
+    int FindParameterIndexTolerant(TwString& id, TwString* canonical = nullptr);
+    /// One of the randomizable parameters whose identifier contains none of these texts, or -1.
+    int PickRandomParameter(const TwList<TwString>& excluded);
+    /// Every parameter that takes part, without telling anybody.
+    void RandomizeParameters(double amount);
+
+    TwAutomationAdapter* AddParameter(std::unique_ptr<TwAutomationAdapter> adapter);
+    /// Numbers the parameters, after sorting the adapters while `sortParameters` is set.
+    void UpdateParameterIndices();
+    const TwList<TwAutomationAdapter, 2>& GetAdapters() const { return adapters_; }
+    /// From the editor's timer: tells its controls which values changed.
+    void UpdateEditors();
+
+    /// Reports a value to the host.
+    virtual void SendAutomation(int index, double value) = 0;
+
+    /// Hosts store parameter numbers, and those of sorted tables are the ones they know.
+    bool sortParameters = true;
+    TwParameterRamps ramps;
+
+private:
+    struct Entry {
+        TwAutomationAdapter* adapter;
+        int32_t sub;
+        int32_t ramp; // -1: never ramped
+    };
+    template<class R, class F> R Ask(const TwString& location, int index, R neutral, const F& question);
+    template<class F> void Tell(const TwString& location, int index, const F& action);
+    void UpdateIdentifiers();
+
+    TwList<TwAutomationAdapter, 2> adapters_;
+    TwList<Entry> entries_;
+    std::unordered_map<std::string, int> indices_; // by identifier in lower case
+};

@@ -1,0 +1,134 @@
+#pragma once
+
+#include "core/sync.h"
+#include "effect/base/plugin.h"
+#include "plugin/automation.h"
+
+#include <variant>
+#include <vector>
+
+class TwADSR;
+class TwEnvelope;
+class TwSignalGenerator;
+
+/// Shows a value that is more than a number as a run of host parameters. The value is only touched with the
+/// lock held that guards the processing.
+class TwSpecialAdapter : public TwAutomationAdapter {
+public:
+    /// Whom a value belongs to.
+    struct Place {
+        TwString name; // "Shape"
+        TwSynchronizer& lock;
+        TwPlugin* effect = nullptr; // null: the frame
+    };
+
+    void SetParameter(int sub, double value, bool silent) final;
+    double GetParameter(int sub) final;
+    TwString GetParameterFullName(int) override { return JoinWithDash(section, place_.name); }
+    TwString GetParameterValueName(int sub) final;
+    void Randomize(double amount) final;
+
+    bool IsParameterInterpolated(int) override { return true; }
+    double GetRampTarget(int sub) final { return Read(sub); }
+
+protected:
+    explicit TwSpecialAdapter(const Place& place) : place_(place) {}
+
+    // With the lock held. True when the change concerns anybody.
+    virtual double Read(int sub) = 0;
+    virtual TwString ReadText(int sub) = 0;
+    virtual bool Write(int sub, double value) = 0;
+    virtual bool WriteRandom(double /*amount*/) { return false; }
+
+private:
+    void OnChange(bool silent);
+
+    const Place place_;
+};
+
+/// One host parameter for each of a value's fields.
+class TwFieldAdapter : public TwSpecialAdapter {
+public:
+    TwString GetParameterName(int sub) override { return fields_[sub].name; }
+    TwString GetParameterValueNameFrom01(int sub, double value) override;
+    double ParseParameterValueName(int sub, const TwString& text) override;
+    TwWatchedValue GetWatchedValue(int sub) override;
+
+protected:
+    using TwSpecialAdapter::TwSpecialAdapter;
+
+    enum class Range : uint8_t {
+        Fraction,    // 0 to 1, in percent
+        Balance,     // -1 to 1, in percent
+        Time,        // up to 10 seconds, finer at the start
+        SignalShape, // position between the shapes
+        StepShape,   // one of them
+        Plain        // 0 to 1, as a number
+    };
+    using Field = std::variant<double*, float*, uint8_t*>;
+    void Add(const TwString& name, Range range, Field value);
+
+    double Read(int sub) override;
+    TwString ReadText(int sub) override;
+    bool Write(int sub, double value) override;
+
+private:
+    static double Normalize(Range range, double plain);
+    static double FromNormalized(Range range, double normalized);
+    static TwString Format(Range range, double plain);
+
+    struct Parameter {
+        TwString name;
+        Range range;
+        Field value;
+    };
+    std::vector<Parameter> fields_;
+};
+
+/// A part of a signal generator.
+class TwSignalGeneratorAdapter final : public TwFieldAdapter {
+public:
+    enum Part { Shape, StepSequencer, StepShapes, Transformations, ShapeHarmonics, Harmonics };
+
+    TwSignalGeneratorAdapter(Part part, TwSignalGenerator& generator, const Place& place);
+    TwString GetParameterFullName(int sub) override;
+
+private:
+    bool Write(int sub, double value) override;
+    bool WriteRandom(double amount) override;
+
+    const Part part_;
+    TwSignalGenerator& generator_;
+};
+
+class TwADSRAdapter final : public TwFieldAdapter {
+public:
+    TwADSRAdapter(TwADSR& envelope, const Place& place);
+    bool IsParameterInterpolated(int) override { return false; }
+
+private:
+    bool Write(int sub, double value) override;
+    bool WriteRandom(double amount) override;
+
+    TwADSR& envelope_;
+    double reserved_ = 0.5; // keeps a place in the host's list
+};
+
+/// The first five points of a curve.
+class TwEnvelopeAdapter final : public TwSpecialAdapter {
+public:
+    TwEnvelopeAdapter(TwEnvelope& envelope, const Place& place);
+
+    TwString GetParameterName(int sub) override;
+    TwString GetParameterValueNameFrom01(int sub, double value) override;
+    double ParseParameterValueName(int sub, const TwString& text) override;
+
+private:
+    enum Component { X, Y, Curvature, Smoothness, ComponentCount };
+
+    double Read(int sub) override;
+    TwString ReadText(int sub) override;
+    bool Write(int sub, double value) override;
+
+    TwEnvelope& envelope_;
+};

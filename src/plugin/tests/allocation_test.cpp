@@ -1,0 +1,61 @@
+#include "test_plugin.h"
+
+#include <gtest/gtest.h>
+
+// Sanitizers bring their own allocator.
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+
+namespace {
+thread_local int allocations = 0;
+}
+
+extern "C" {
+void* __libc_malloc(size_t);
+void* __libc_calloc(size_t, size_t);
+void* __libc_realloc(void*, size_t);
+void* malloc(size_t size) { return ++allocations, __libc_malloc(size); }
+void* calloc(size_t count, size_t size) { return ++allocations, __libc_calloc(count, size); }
+void* realloc(void* block, size_t size) { return ++allocations, __libc_realloc(block, size); }
+}
+
+namespace {
+
+TEST(AudioProcessing, BlocksAllocateNothing) {
+    for (int factor : {1, 2, 8})
+        for (bool highQuality : {true, false})
+            for (int mode : {TwChannelMode::LeftRight, TwChannelMode::Mid}) {
+                TestPlugin plugin;
+                plugin.latency = 300;
+                plugin.gainCompensation = true;
+                plugin.channelMode = mode;
+                plugin.highQualityUpsampling = highQuality;
+                plugin.SetLargestBlock(700);
+                plugin.SetUpsamplingFactor(factor);
+                plugin.SetChannelCounts(2, 2);
+                std::vector<float> samples(700, 0.5f);
+                const float* inputs[TwAudioPlugin::MaxEntries] = {samples.data(), samples.data(),
+                                                                  samples.data()};
+                float* outputs[TwAudioPlugin::MaxEntries] = {samples.data(), samples.data()};
+                const uint8_t note[] = {0x90, 60, 100};
+                // The test's own effect needs memory for its first block, too.
+                int within = 0, started = 0;
+                plugin.process = [&](const float* const*, float* const*, int) { within = allocations; };
+                const auto run = [&](int count) {
+                    plugin.DeliverMIDI(0, note);
+                    plugin.ProcessAudio(inputs, outputs, count, true);
+                };
+                allocations = 0;
+                run(700);
+                EXPECT_EQ(within, 0);
+                started = allocations;
+                for (int i = 0; i < 40; ++i) {
+                    plugin.bypass = i % 10 == 5;
+                    run(1 + 97 * i % 700);
+                }
+                EXPECT_EQ(allocations, started) << factor << ' ' << highQuality << ' ' << mode;
+            }
+}
+
+} // namespace
+
+#endif
