@@ -1,0 +1,68 @@
+#pragma once
+
+#include "plugin/audio_plugin.h"
+
+/// Lets modulators of one group run in step. In each pass the first one that comes leads: all others take its
+/// phase and its speed.
+class TwModulatorSyncBlock {
+public:
+    static constexpr int GroupCount = 4;
+
+    /// Begins a pass. Call it before the modulators of each sub-block.
+    void ResetGroups() {
+        for (Group& group : groups_) group.led = false;
+    }
+    /// `rate` is in cycles per sample.
+    void Link(int index, double& phase, double& rate) {
+        Group& group = groups_[index];
+        if (!group.led) group = {true, phase, rate};
+        phase = group.phase;
+        rate = group.rate;
+    }
+
+private:
+    struct Group {
+        bool led = false;
+        double phase = 0.0, rate = 0.0;
+    } groups_[GroupCount];
+};
+
+/// What modulators, multiparameters and MIDI controllers share: the plug-in whose parameters they move, and
+/// each other. The frame owns it and makes it before them.
+///
+/// Their targets are guarded by the plug-in's `lockC`, which the audio thread holds for a whole block.
+class TwModulationHost {
+public:
+    explicit TwModulationHost(TwAudioPlugin& plugin) : plugin(plugin) {}
+    TwModulationHost(const TwModulationHost&) = delete;
+    TwModulationHost& operator=(const TwModulationHost&) = delete;
+
+    /// Moves a parameter. With `lockC` held.
+    void Move(int parameter, double value) {
+        if (driving_)
+            plugin.DriveParameter(parameter, value);
+        else
+            plugin.SetParameter(parameter, value);
+    }
+    /// For as long as it lives, moved parameters take their values for the present sub-block at once instead
+    /// of gliding there in the next block. That includes what a multiparameter moves that is moved itself.
+    class Driving {
+    public:
+        explicit Driving(TwModulationHost& host) : host_(host), outer_(host.driving_) {
+            host.driving_ = true;
+        }
+        ~Driving() { host_.driving_ = outer_; }
+        Driving(const Driving&) = delete;
+        Driving& operator=(const Driving&) = delete;
+
+    private:
+        TwModulationHost& host_;
+        const bool outer_;
+    };
+
+    TwAudioPlugin& plugin;
+    TwModulatorSyncBlock links;
+
+private:
+    bool driving_ = false;
+};

@@ -1,0 +1,21 @@
+#include "plugin/modulation/range_mode.h"
+
+#include <algorithm>
+
+const char* const RangeModeNames[RangeModeCount] = {"Up and down", "Full range", "Up only", "Down only",
+                                                    "Interval"};
+
+double ApplyRangeMode(double x, const TwTargetRange& target, TwRangeMode mode, bool invert) {
+    const double swing = invert ? -x : x, rise = (swing + 1) / 2;
+    const double value = target.value, range = target.range;
+    switch (mode) {
+    case TwRangeMode::UpAndDown: return value + std::min({range / 2, value, 1 - value}) * swing;
+    case TwRangeMode::FullRange:
+        // In this order: a range above 1 has no place that fits.
+        return std::max(std::min(value, 1 - range / 2), range / 2) + range / 2 * swing;
+    case TwRangeMode::UpOnly: return value + std::min(range, 1 - value) * rise;
+    case TwRangeMode::DownOnly: return value - std::min(range, value) * rise;
+    case TwRangeMode::Interval: return value + (target.maxValue - value) * rise;
+    }
+    return value;
+}

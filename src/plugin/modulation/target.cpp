@@ -1,0 +1,68 @@
+#include "plugin/modulation/target.h"
+
+#include "io/store.h"
+#include "plugin/parameter_table.h"
+
+#include <algorithm>
+#include <cmath>
+
+TwModulationTarget::TwModulationTarget() {
+    shape.AddEndPoints(0.0, 1.0);
+    UpdateCurve();
+    std::fill(std::begin(banks), std::end(banks), 0.5f);
+}
+
+double TwModulationTarget::Map(double x, const TwModulationTarget& first) {
+    if (shapeEnabled) x = 2 * curve.GetValue((x + 1) / 2) - 1;
+    const TwModulationTarget& source = useFirstRange ? first : *this;
+    return ApplyRangeMode(x, source.range, source.rangeMode, invert);
+}
+
+void TwModulationTarget::Record(double value) {
+    if (!WasRecorded()) {
+        learnedMinimum = learnedMaximum = value;
+        return;
+    }
+    if (value == learnedMinimum && value == learnedMaximum) return;
+    learnedMinimum = std::min(learnedMinimum, value);
+    learnedMaximum = std::max(learnedMaximum, value);
+    range = {learnedMinimum, learnedMaximum, learnedMaximum - learnedMinimum};
+    rangeMode = TwRangeMode::Interval;
+}
+
+void TwModulationTarget::Store(const TwStoreContext& context, const TwParameterTable& parameters,
+                               int bankCount) {
+    context.StoreFlag("ParameterEnabled", enabled, true);
+    context.StoreText("ParameterName", parameterName, {}, TwStoreContext::WriteAlways);
+    context.StoreDouble("Value", range.value, 0.5);
+    context.StoreDouble("MaxValue", range.maxValue, 1.0);
+    context.StoreDouble("Range", range.range, 1.0);
+    auto mode = static_cast<int32_t>(rangeMode);
+    context.StoreInt("FullRange", mode, 0, TwStoreContext::WriteAlways);
+    context.StoreFlag("Invert", invert, false);
+    context.StoreFlag("UseFirstRange", useFirstRange, false);
+    if (!context.saving) {
+        parameter = parameters.FindParameterIndex(parameterName);
+        if (parameterName.IsEmpty()) enabled = false; // or it would move the first parameter there is
+        for (int i = 0; i < 3; ++i) range[i] = std::clamp(range[i], 0.0, 1.0);
+        rangeMode = static_cast<TwRangeMode>(mode);
+    }
+
+    if (context.saving || context.item->GetSubItem("Shape")) {
+        context.StoreFlag("ShapeEnabled", shapeEnabled, false);
+        const TwStoreContext sub = context.Sub("Shape");
+        if (context.saving) sub.item->ClearContent();
+        shape.Store(sub);
+        if (!context.saving) UpdateCurve();
+    }
+
+    if (bankCount == 0) return;
+    context.StoreFlag("Interpolate", interpolate, true);
+    const int size = bankCount * static_cast<int>(sizeof(float));
+    if (context.saving) {
+        context.item->SetHexText(banks, size, false);
+    } else {
+        context.item->GetHexText(banks, size, false);
+        for (float& value : banks) value = value >= 0.0f ? std::min(value, 1.0f) : 0.0f;
+    }
+}

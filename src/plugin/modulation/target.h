@@ -1,0 +1,49 @@
+#pragma once
+
+#include "dsp/curves/envelope_computer.h"
+#include "plugin/modulation/range_mode.h"
+
+class TwStoreContext;
+class TwParameterTable;
+
+/// A parameter that a modulator or a multiparameter moves, and how.
+struct TwModulationTarget {
+    static constexpr int MaxBanks = 32;
+
+    TwModulationTarget();
+
+    // What is read in each block.
+    int32_t parameter = 0; // host index, -1: none of that name
+    TwRangeMode rangeMode = TwRangeMode::UpAndDown;
+    bool enabled = true;
+    bool invert = false;
+    bool useFirstRange = false; // range and range mode are those of the first target
+    bool shapeEnabled = false;
+    TwTargetRange range;
+    /// The parameter's own value while a modulator moves it; -1 while none does.
+    double backup = -1.0;
+    TwEnvelopeComputer curve; // of `shape`
+
+    /// Its identifier, by which settings refer to it. Empty: nobody has chosen one yet.
+    TwString parameterName;
+    TwEnvelope shape;
+
+    // For multiparameters in "Banks" mode. The last one is what interpolation reads beyond the end.
+    float banks[MaxBanks + 1];
+    bool interpolate = true;
+
+    // What the learning has recorded; -1: nothing.
+    double learnedMinimum = -1.0, learnedMaximum = -1.0;
+    bool placeholder = false; // goes unless it was moved
+
+    /// The new value of the parameter for an output from -1 to 1.
+    double Map(double x, const TwModulationTarget& first);
+    void UpdateCurve() { curve.Build(shape); }
+    bool WasRecorded() const { return learnedMinimum >= 0.0; }
+    bool WasMoved() const { return learnedMaximum - 1e-20 > learnedMinimum; }
+    void Record(double value);
+
+    /// Banks are stored up to `bankCount`. Reading leaves what the item lacks as far as the shape is
+    /// concerned, and gives everything else its default.
+    void Store(const TwStoreContext& context, const TwParameterTable& parameters, int bankCount);
+};
