@@ -1,0 +1,35 @@
+#include "dsp/analysis/fft_reader.h"
+
+#include "prims/sse.h"
+#include "prims/vector.h"
+
+#include <algorithm>
+
+TwAudioFFTReader::TwAudioFFTReader(int size) : samples_(size), spectrum_(size), fft_(size) {
+    window_.Build(size, TwSignalWindow::Hann);
+}
+
+void TwAudioFFTReader::Setup() {
+    const int size = GetSize();
+    overlapSamples_ = static_cast<int>(std::min(size * std::max(overlap, 0.0), size - 1.0));
+}
+
+void TwAudioFFTReader::Process(const float* samples, int count) {
+    const int size = GetSize();
+    while (count > 0) {
+        const int part = std::min(size - fill_, count);
+        std::copy_n(samples, part, samples_.data() + fill_);
+        fill_ += part;
+        samples += part;
+        count -= part;
+        if (fill_ < size) return;
+
+        FloatMultiply(spectrum_.data(), samples_.data(), window_.GetValues(), size);
+        fft_.Forward(spectrum_.data());
+        // Keeps what is made of silence clear of denormal numbers.
+        VecAddConstInPlace_f32(1e-15f, spectrum_.data(), size);
+        AnalyzeSpectrum(spectrum_.data());
+        std::copy(samples_.end() - overlapSamples_, samples_.end(), samples_.begin());
+        fill_ = overlapSamples_;
+    }
+}

@@ -1,0 +1,159 @@
+#include "dsp/analysis/pitch_detector.h"
+
+#include "prims/vector.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace {
+constexpr double Pi = 3.141592653589793;
+constexpr int FrameSize = 4096, BinCount = FrameSize / 2;
+} // namespace
+
+TwPitchDetectorFFT::TwPitchDetectorFFT()
+    : TwAudioFFTReader(FrameSize), magnitudes_(BinCount), work_(BinCount), phases_(BinCount),
+      frequencies_(BinCount), previousPhases_(BinCount) {
+    overlap = 0.5;
+    TwPitchDetectorFFT::Setup();
+}
+
+void TwPitchDetectorFFT::Setup() {
+    TwAudioFFTReader::Setup();
+    SetSampleRate(sampleRate_);
+}
+
+void TwPitchDetectorFFT::SetSampleRate(double sampleRate) {
+    sampleRate_ = sampleRate;
+    pitch_ = previousCandidate_ = 0.0;
+    holdCounter_ = 0;
+    const auto binOf = [&](double frequency) {
+        return static_cast<int>(std::min(FrameSize * frequency / sampleRate, BinCount - 1.0));
+    };
+    minimumBin_ = binOf(50.0);
+    maximumBin_ = binOf(2000.0);
+    std::fill(frequencies_.begin(), frequencies_.end(), 0.0);
+    std::fill(previousPhases_.begin(), previousPhases_.end(), 0.0);
+    UpdateHoldTime();
+}
+
+void TwPitchDetectorFFT::UpdateHoldTime() {
+    const double frameTime = GetHop() / sampleRate_;
+    holdFrames_ = static_cast<int>(std::floor(holdTime / frameTime + 0.5));
+    largestStep_ = std::numeric_limits<double>::infinity();
+    if (speed + 1e-50 < 1.0)
+        largestStep_ = (std::pow(speed, 4) * 20 + 0.01) * frameTime * std::max(holdFrames_, 1);
+}
+
+void TwPitchDetectorFFT::AnalyzeSpectrum(const float* spectrum) {
+    ComputeFrequencies(spectrum);
+    if (levelThreshold > 0.0) {
+        float loudest = 0.0f;
+        VecMax_f32(magnitudes_.data(), BinCount, &loudest);
+        if (loudest < BinCount * levelThreshold) return;
+    }
+    const int bin = FindPitchBin();
+    if (bin < 1) return;
+    const double frequency = frequencies_[bin];
+    if (!(frequency >= minimumFrequency && frequency <= maximumFrequency)) return;
+
+    if (holdFrames_ < 1) {
+        Accept(frequency);
+        return;
+    }
+    const bool isSteady = frequency >= previousCandidate_ * 0.8 && frequency <= previousCandidate_ * 1.25;
+    previousCandidate_ = frequency;
+    if (isSteady && --holdCounter_ > 0) return;
+    if (isSteady) Accept(frequency);
+    holdCounter_ = holdFrames_;
+}
+
+void TwPitchDetectorFFT::Accept(double frequency) {
+    if (pitch_ >= 1.0 && std::isfinite(largestStep_)) {
+        const double last = std::log10(pitch_);
+        frequency =
+            std::pow(10.0, std::clamp(std::log10(frequency), last - largestStep_, last + largestStep_));
+    }
+    pitch_ = frequency;
+}
+
+/// From the middle of each bin to the frequency of what lies in it, by how far its phase moved since the last
+/// frame.
+void TwPitchDetectorFFT::ComputeFrequencies(const float* spectrum) {
+    VecMagnitudeComplex_f32(spectrum, magnitudes_.data(), BinCount);
+    if (maximumBin_ <= minimumBin_) return;
+    VecPhaseComplex_f32(spectrum + 2 * minimumBin_, &phases_[minimumBin_], maximumBin_ - minimumBin_);
+
+    const double framesPerHop = static_cast<double>(FrameSize) / GetHop();
+    const double expectedStep = 2 * Pi / framesPerHop, binWidth = sampleRate_ / FrameSize;
+    for (int bin = minimumBin_; bin < maximumBin_; ++bin) {
+        double difference = phases_[bin] - previousPhases_[bin] - bin * expectedStep;
+        previousPhases_[bin] = phases_[bin];
+        const int turns = static_cast<int>((std::fabs(difference) / Pi + 1) / 2);
+        difference -= std::copysign(2 * Pi * turns, difference);
+        frequencies_[bin] = (difference * framesPerHop / (2 * Pi) + bin) * binWidth;
+    }
+}
+
+/// Leaves only the top of each peak in `work_`, as far up as a pitch is looked for.
+void TwPitchDetectorFFT::IsolatePeaks(float floor) {
+    for (int i = 1; i < BinCount - 1;) {
+        if (!(work_[i] > work_[i - 1] && work_[i] > work_[i + 1])) {
+            ++i;
+            continue;
+        }
+        const int peak = i;
+        float last = work_[peak];
+        for (int left = peak - 1; left > 0 && work_[left] < last; --left) {
+            last = work_[left];
+            work_[left] = floor;
+        }
+        last = work_[peak];
+        for (i = peak + 1; i < BinCount && work_[i] < last; ++i) {
+            last = work_[i];
+            work_[i] = floor;
+        }
+        if (peak >= maximumBin_) return;
+    }
+}
+
+/// -1 when there is none.
+int TwPitchDetectorFFT::FindPitchBin() {
+    if (maximumBin_ <= minimumBin_) return -1;
+    float quietest, loudest;
+    VecMinMax_f32(magnitudes_.data(), BinCount, &quietest, &loudest);
+    if (!(loudest >= 1.0f)) return -1;
+    std::copy(magnitudes_.begin(), magnitudes_.end(), work_.begin());
+    IsolatePeaks(quietest);
+
+    const auto strongest = [this](int first, int end) {
+        return static_cast<int>(std::max_element(work_.begin() + first, work_.begin() + end) - work_.begin());
+    };
+    int lowest = minimumBin_;
+    const int peak = strongest(minimumBin_, maximumBin_);
+    const float level = work_[peak] * 0.01f;
+    // With something below the strongest component, the pitch is where the harmonics support it.
+    if (peak - 1 > minimumBin_ && work_[strongest(minimumBin_, peak - 1)] >= level) {
+        std::copy(magnitudes_.begin(), magnitudes_.end(), work_.begin());
+        lowest = peak;
+        for (int i = peak - 1; i >= minimumBin_; --i) {
+            if (work_[i] < level)
+                work_[i] = 0.0f;
+            else
+                lowest = i;
+        }
+        for (int i = lowest; i <= maximumBin_; ++i)
+            work_[i] = 4 * i < BinCount
+                           ? work_[i] * magnitudes_[2 * i] * magnitudes_[3 * i] * magnitudes_[4 * i]
+                           : 0.0f;
+    }
+
+    const int found = strongest(lowest, maximumBin_);
+    if (found >= 2 * minimumBin_) {
+        // What is found may be the octave of a weaker fundamental.
+        const int half = found / 2;
+        for (const int bin : {half, half + 1, half - 1})
+            if (bin >= 0 && work_[bin] >= work_[found] * 0.1f) return bin;
+    }
+    return found;
+}

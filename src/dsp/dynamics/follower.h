@@ -1,0 +1,131 @@
+#pragma once
+
+#include "core/sliding_sum.h"
+#include "core/string.h"
+#include "core/sync.h"
+#include "dsp/curves/envelope.h"
+#include "dsp/curves/envelope_computer.h"
+
+#include <cstdint>
+
+/// How a level follows a signal. Times are in seconds.
+struct TwFollowerSettings {
+    enum ReleaseTimeMode : int32_t {
+        Manual,
+        // From `attack` to `release`, by what the level does.
+        Automatic,
+        AutomaticFast,
+        Linear1,
+        Linear2,
+        Opto,
+        ReleaseTimeModeCount
+    };
+    static const char* const ReleaseTimeModeNames[ReleaseTimeModeCount];
+
+    double sampleRate = 0.0;
+    double attack = 0.001, release = 0.01;
+    double autoReleaseSpeed = 0.1;
+    double threshold = 0.3; // of the automatic release times: a level from 0 to 1
+    double rmsLength = 0.0; // 0 for peaks
+    double peakHold = 0.0;
+    bool trueRMS = true; // over a window instead of a decaying average
+    int32_t releaseTimeMode = Manual;
+    int32_t attackMode = 3, releaseMode = 3; // `TwAttackReleaseProcessor::Mode`
+};
+
+/// The level of one signal: a detector, and a level that rises and falls towards what it finds.
+///
+/// Followers share a `TwAttackReleaseProcessor`, which knows how. After configuring that one, call
+/// `ApplySettings` for each of them; `FollowerProcessBlock` then runs a follower. `TwSideChainFilter` can
+/// prepare what it listens to.
+class TwDynamicsProcessorFollower {
+public:
+    class TwAttackReleaseProcessor;
+
+    /// A running level goes on. Allocates only when the sample rate has grown.
+    void ApplySettings(const TwAttackReleaseProcessor& processor);
+    /// Starts from silence. Call `ApplySettings` afterwards.
+    void Reset();
+
+    double Level() const { return level_; }
+    /// The highest level of the last block.
+    double BlockPeak() const { return blockPeak_; }
+
+private:
+    friend void FollowerProcessBlock(TwAttackReleaseProcessor& processor,
+                                     TwDynamicsProcessorFollower& follower, float* block, int count);
+    template<class Detector> void Detect(float* block, int count, double holdCoefficient, Detector detector);
+    void UpdateRelease(const TwAttackReleaseProcessor& processor);
+
+    double memory_ = 0.0; // of the detector: a power
+    double level_ = 0.0, blockPeak_ = 0.0;
+    double releaseCoefficient_ = 0.0;
+    double releaseTime_ = 0.0; // in samples, of the automatic modes
+    SlidingSum rmsWindow_;
+    int rmsLength_ = 0;
+    int releaseAge_ = 0; // samples since the release time was computed
+};
+
+class TwDynamicsProcessorFollower::TwAttackReleaseProcessor {
+public:
+    enum Mode : int32_t {
+        Slowest,
+        Slow,
+        Medium,
+        Fast,
+        Fastest,
+        Extreme,
+        Custom,
+        CustomLogarithmic,
+        ModeCount
+    };
+    static const char* const ModeNames[ModeCount];
+    /// Empty for other numbers.
+    static TwString GetModeName(int32_t mode);
+
+    TwAttackReleaseProcessor();
+
+    /// Takes everything over but the custom shapes. May run on the audio thread.
+    void Configure(const TwFollowerSettings& settings);
+
+    /// The custom modes' speed, from 0 to 4, over the distance between level and signal. Call `UpdateShapes`
+    /// after a change: it allocates, and takes `lock` just to hand the result over. Throws when a point's
+    /// type is unknown.
+    TwEnvelope attackShape, releaseShape;
+    void UpdateShapes();
+
+    /// Held by whoever runs followers. Set by the owner.
+    TwSynchronizer* lock = nullptr;
+
+    /// The longest RMS window, in seconds.
+    static constexpr double MaxRMSLength = 0.1;
+
+private:
+    friend TwDynamicsProcessorFollower;
+    friend void FollowerProcessBlock(TwAttackReleaseProcessor&, TwDynamicsProcessorFollower&, float*, int);
+
+    /// Moves `level` towards `target`. The coefficient is what remains of the distance after one sample.
+    using Step = double (*)(TwAttackReleaseProcessor& processor, double level, double target,
+                            double coefficient);
+    static const Step attackSteps_[ModeCount], releaseSteps_[ModeCount];
+
+    Step attackStep_, releaseStep_;
+    TwEnvelopeComputer attackCurve_, releaseCurve_;
+
+    enum Detector { Peak, Average, Window } detector_ = Peak;
+    double sampleRate_ = 0.0;
+    double attackCoefficient_ = 0.0, manualReleaseCoefficient_ = 0.0;
+    double averageCoefficient_ = 0.0, holdCoefficient_ = 0.0;
+    int rmsLength_ = 1;
+
+    // Release times that follow the level, in samples.
+    int32_t releaseTimeMode_ = TwFollowerSettings::Manual;
+    double minimumTime_ = 0.0, maximumTime_ = 0.0;
+    double threshold_ = 0.0;
+    double slope_ = 0.0;
+};
+
+/// Takes powers, such as squared samples, and replaces them by the level that follows their root. Blocks of
+/// any length give the same result. What is not a finite power counts as 0.
+void FollowerProcessBlock(TwDynamicsProcessorFollower::TwAttackReleaseProcessor& processor,
+                          TwDynamicsProcessorFollower& follower, float* block, int count);

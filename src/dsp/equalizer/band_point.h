@@ -1,0 +1,50 @@
+#pragma once
+
+#include "dsp/filters/filter.h"
+
+#include <cstdint>
+
+class TwStoreContext;
+class TwStream;
+
+/// One band of the equalizer, and its point in the graph.
+struct BandPoint {
+    static constexpr double MinPosition = 1.3010299956639813, MaxPosition = 4.301029995663981;
+    static constexpr double MaxGain = 24.0;
+    static constexpr TwAudioFilters::FilterType MaxType = TwAudioFilters::Notch;
+    static constexpr int MaxHarmonics = 16;
+
+    double Position = 3.0; // log10 of Hz
+    double Gain = 0.0;     // dB
+    bool Enabled = true;
+    double QNorm = NormFromQ(0.7071067811865476); // width, 0 to 1
+    TwAudioFilters::FilterType Type = TwAudioFilters::Peak;
+    int32_t Order = 0; // of filters without a gain: how many sections follow the first
+
+    // Filters with a gain can come again at higher frequencies.
+    double HarmonicsDepth = 0.0; // what remains of the gain from one to the next, -1 to 1
+    int32_t HarmonicsMaxCount = MaxHarmonics;
+    double HarmonicsSemitones = 12.0; // from one to the next
+    uint8_t HarmonicEnabled[MaxHarmonics];
+    bool HarmonicsLinear = false; // multiples of the frequency instead of equal intervals
+
+    bool FlagL = true, FlagR = true; // kept for documents that have them
+
+    BandPoint();
+
+    // Q falls from 20 to 0.05 while the width grows.
+    static double QFromNorm(double norm);
+    /// A Q above 20 counts as 40 - Q.
+    static double NormFromQ(double q);
+    double Q() const { return QFromNorm(QNorm); }
+
+    /// Brings position, gain, width and type into their ranges.
+    void Clamp();
+
+    void Store(const TwStoreContext& context);
+
+    // A document of its own: plain on the clipboard, compressed in files. What cannot be read is thrown.
+    void Write(TwStream& target, bool compressed) const;
+    /// Takes both forms.
+    void Read(TwStream& source);
+};

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "core/relaxed.h"
+#include "core/sync.h"
+#include "dsp/equalizer/band_point.h"
+#include "dsp/equalizer/frequency_areas.h"
+#include "dsp/filters/cascade.h"
+
+#include <cstdint>
+#include <optional>
+#include <span>
+
+/// What the equalizer is set to, and how its graph looks.
+struct TwEqualizerSettings {
+    static constexpr int BandCount = 6;
+
+    TwEqualizerSettings() { ResetBands(); }
+
+    BandPoint Bands[BandCount];
+    /// Spreads them over the frequencies. Only the fourth is on then.
+    void ResetBands();
+
+    bool AutoListenEnabled = false; // the band that the user holds is heard alone
+
+    /// Slopes below and above all bands, at log10 of Hz. An owner that offers them gives them a frequency.
+    std::optional<double> HighPassFrequency, LowPassFrequency;
+    int32_t HighPassSlope = 1, LowPassSlope = 1; // 0 to 10, see `DesignHighPassCascade`
+
+    TwFrequencyAreas Areas;
+
+    void Store(const TwStoreContext& context);
+};
+
+/// The running filters of one channel.
+struct TwEqualizerStates {
+    static constexpr int MaxSections = TwEqualizerSettings::BandCount * (BandPoint::MaxHarmonics + 1);
+    TwIIRFilter Bands[MaxSections], HighPass[10], LowPass[10];
+};
+
+/// An equalizer of six bands: peaks, shelves, passes and notches, on request with harmonics of their own.
+///
+/// Change settings under `Lock` and call `Update`; `Process` then filters any number of channels, each with
+/// `TwEqualizerStates` that the caller keeps. Assignment copies the settings only.
+class TwEqualizerProcessor : public TwEqualizerSettings {
+public:
+    TwEqualizerProcessor() = default;
+    TwEqualizerProcessor(const TwEqualizerProcessor& source) : TwEqualizerSettings(source) {}
+    TwEqualizerProcessor& operator=(const TwEqualizerProcessor& source);
+
+    double SampleRate = 0.0; // nothing is filtered before it is set
+    bool Enabled = true;
+    float GainScale = 1.0f; // of all bands' gains
+
+    // What the mouse lets hear. Not stored.
+    int32_t ListenBand = -1;       // with `AutoListenEnabled`
+    bool FreeListenActive = false; // a range around a frequency instead of the bands
+    double ListenFrequency = 1000.0, ListenWidth = 0.5;
+
+    /// Designs the filters. Allocates nothing.
+    void Update();
+    /// Set by each `Update`, for those who show the response.
+    TwRelaxed<bool> Updated;
+
+    /// With `Lock` held. `out` may be `in`.
+    void Process(TwEqualizerStates& states, const float* in, float* out, int count) const;
+
+    using Section = TwAudioFilters::Filter<double>;
+    std::span<const Section> GetSections() const { return {Sections, static_cast<size_t>(SectionCount)}; }
+
+    void Store(const TwStoreContext& context);
+
+    /// Held by whoever filters. Set by the owner.
+    TwSynchronizer* Lock = nullptr;
+
+private:
+    void DesignSlopes();
+    void DesignBand(const BandPoint& band);
+    void Append(TwAudioFilters::FilterType type, double gain, double frequency, double q);
+
+    Section Sections[TwEqualizerStates::MaxSections];
+    int32_t SectionCount = 0;
+    bool HighPassActive = false, LowPassActive = false;
+    TwFilterCascade<10> HighPassCascade, LowPassCascade;
+};

@@ -1,0 +1,230 @@
+#include "core/formatter.h"
+#include "core/random.h"
+#include "dsp/analysis/pitch_detector.h"
+#include "dsp/analysis/real_fft.h"
+#include "dsp/analysis/resample.h"
+#include "dsp/generator/signal_generator.h"
+#include "prims/math/vector_math.h"
+#include "prims/vector.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int Count = TwSignalGenerator::MaxHarmonics;
+constexpr double Pi = 3.141592653589793;
+
+/// How well a note of each distance in semitones goes with the fundamental.
+constexpr double Consonance[12] = {1.0, 0.1, 0.6, 0.3, 0.3, 0.5, 0.15, 0.8, 0.15, 0.4, 0.45, 0.2};
+
+/// 1 for harmonics that lie on a consonant note, 0 for those between the notes.
+double GetConsonance(int harmonic) {
+    const double semitones = 12 * std::log2(harmonic), note = std::floor(semitones + 0.5);
+    return std::max(Consonance[static_cast<int>(note) % 12] - std::pow(2 * (semitones - note), 2), 0.0);
+}
+
+/// From harmonics that must be consonant (1) over any (0) to dissonant ones (-1).
+double WeighConsonance(double consonance, double harmonicity) {
+    if (harmonicity <= -0.5) return std::pow(1 - consonance, (-harmonicity - 0.5) * 8 + 1);
+    if (harmonicity < 0.0) return 1 + 2 * harmonicity * consonance;
+    if (harmonicity < 0.5) return 2 * harmonicity * consonance + 1 - 2 * harmonicity;
+    return std::pow(consonance, (harmonicity - 0.5) * 8 + 1);
+}
+
+class Draws {
+public:
+    explicit Draws(uint64_t seed) : state_(seed * (seed + 1) * 0xABCDEF12u) {}
+    /// From 0 to 1.
+    double Next() { return static_cast<double>(state_.Next()) * 0x1p-64; }
+
+private:
+    TwRandomState64 state_;
+};
+
+void Normalize(float* magnitudes) {
+    float peak;
+    VecMax_f32(magnitudes, Count, &peak);
+    if (peak > 1e-10f)
+        for (int i = 0; i < Count; ++i) magnitudes[i] /= peak;
+}
+
+void PostProcess(const TwSignalGeneratorSettings& settings, float* magnitudes, Draws& draws) {
+    constexpr double Least = 1e-5;
+    const auto change = [&](const auto& function) {
+        for (int i = 0; i < Count; ++i) magnitudes[i] = static_cast<float>(function(magnitudes[i]));
+    };
+    if (std::fabs(settings.postSharpen) >= 1e-50) {
+        const double exponent = std::pow(4.0, settings.postSharpen);
+        change([=](double value) { return std::pow(value, exponent); });
+    }
+    if (settings.postNoise > Least)
+        for (int i = 1; i < Count; ++i)
+            magnitudes[i] = static_cast<float>(
+                std::clamp(magnitudes[i] + (2 * draws.Next() - 1) * settings.postNoise, 0.0, 1.0));
+    if (const double gate = settings.postClean; gate > Least)
+        change(
+            [=](double value) { return value >= gate ? value : std::max(0.0, (value - 0.9 * gate) * 10); });
+    if (settings.postCompress > Least) {
+        const double knee = 0.5 - settings.postCompress * 0.499, level = 1 - knee;
+        change([=](double value) {
+            return value >= knee ? (value - knee) * knee / level + level : value * level / knee;
+        });
+    }
+    if (const auto gain = static_cast<float>(settings.postHarmonize); gain > Least)
+        for (int from = Count / 2; from >= 1; --from) {
+            float level = magnitudes[from - 1];
+            for (int to = 2 * from; to <= Count && level >= Least; to *= 2) {
+                level *= gain;
+                magnitudes[to - 1] += level;
+            }
+        }
+    for (int i = 0; i < Count; ++i) magnitudes[i] = std::clamp(magnitudes[i], 0.0f, 1.0f);
+}
+
+/// The first one at `from` or later that rises through 0, up to `end`.
+int FindUpwardCrossing(const float* samples, int from, int end, int length) {
+    for (int i = from; i < std::min(end, length - 1); ++i)
+        if (samples[i] < 0 && samples[i + 1] >= 0) return i;
+    return -1;
+}
+
+} // namespace
+
+TwSignalGenerator::Spectrum TwSignalGenerator::Analyze(const float* period) {
+    float data[PeriodLength];
+    for (int i = 0; i < PeriodLength; ++i) data[i] = std::isfinite(period[i]) ? period[i] : 0.0f;
+    TwRealFFT(PeriodLength).Forward(data);
+    VecAddConstInPlace_f32(1e-15f, data, PeriodLength);
+
+    Spectrum result;
+    VecMagnitudeComplex_f32(data + 2, result.magnitudes.data(), MaxHarmonics);
+    VecSqrt_f32(result.magnitudes.data(), result.magnitudes.data(), MaxHarmonics);
+    const auto [low, high] = std::minmax_element(result.magnitudes.begin(), result.magnitudes.end());
+    if (const float lowest = *low, range = *high - *low; range >= 1e-20f)
+        for (float& magnitude : result.magnitudes) magnitude = (magnitude - lowest) / range;
+    for (int i = 0; i < MaxHarmonics; ++i) {
+        // Harmonics are sines, bins are cosines.
+        const double phase = std::atan2(data[2 * i + 3], data[2 * i + 2]) + Pi / 2;
+        const double turn = std::fmod(phase + 2 * Pi, 2 * Pi) / (2 * Pi);
+        result.phases[i] = result.magnitudes[i] > 0.001f && turn < 0.99999 ? static_cast<float>(turn) : 0.0f;
+    }
+    return result;
+}
+
+void TwSignalGenerator::SetFromPeriod(const float* period) {
+    const Spectrum spectrum = Analyze(period);
+    TwLockGuard guard(lock);
+    std::copy(spectrum.magnitudes.begin(), spectrum.magnitudes.end(), harmonicMagnitudes);
+    std::copy(spectrum.phases.begin(), spectrum.phases.end(), harmonicPhases);
+    mode = Harmonics;
+    Update();
+}
+
+void TwSignalGenerator::SetSample(TwAudioSample sample) {
+    sample_ = std::move(sample);
+    AnalyzeSample();
+}
+
+void TwSignalGenerator::AnalyzeSample() {
+    const auto finish = [this](const TwString& text, std::unique_ptr<Spectrum> spectrum) {
+        sampleAnalysisText_ = text;
+        TwLockGuard guard(lock);
+        sampleSpectrum_.swap(spectrum);
+    };
+    const int total = sample_.GetLength();
+    if (total < PeriodLength) return finish(Translate("Sample not loaded or too short."), nullptr);
+
+    const double rate = sample_.sampleRate;
+    const int start =
+        std::clamp(static_cast<int>(total * samplePosition), 0, std::max(0, total - 2 * PeriodLength));
+    const float* samples = sample_.GetChannel(0) + start;
+    const int length = total - start;
+    const auto detector = std::make_unique<TwPitchDetectorFFT>();
+    detector->SetSampleRate(rate);
+    detector->minimumFrequency = 20.0;
+    detector->Process(
+        samples, std::max(static_cast<int>(std::min(std::floor(rate + 0.5), length * 1.0)), PeriodLength));
+    const double pitch = detector->GetPitch();
+    if (!(pitch > 10.0)) return finish(Translate("Unable to detect sample pitch."), nullptr);
+
+    // From one upward crossing of zero to the first one that is a period or more away.
+    int begin = FindUpwardCrossing(samples, 0, PeriodLength, length);
+    if (begin < 0) begin = PeriodLength - 1;
+    const int shortest = std::max(static_cast<int>(std::min(rate / pitch, PeriodLength * 1.0)) - 2, 1);
+    const int end = FindUpwardCrossing(samples, begin + shortest, begin + PeriodLength, length);
+    const int periodLength = end < 0 ? PeriodLength : end - begin + 1;
+
+    sampleAnalysis_.Create(1, rate, PeriodLength, true);
+    float* period = sampleAnalysis_.GetChannel(0);
+    std::copy_n(samples + begin + 1, std::clamp(length - begin - 1, 0, periodLength), period);
+    ResampleInPlace(period, periodLength, PeriodLength);
+    finish(Format(Translate(
+                      "Sample analyzed successfuly.\nDetected pitch {0}Hz, length of a period {1} samples"),
+                  pitch, periodLength),
+           std::make_unique<Spectrum>(Analyze(period)));
+}
+
+void TwSignalGenerator::GenerateHarmonics() {
+    AnalyzeSample();
+    ComputeHarmonics();
+}
+
+/// From what the last analysis of the sample found, so that the audio thread can do it.
+void TwSignalGenerator::ComputeHarmonics() {
+    TwLockGuard guard(lock);
+    Limit();
+    double generated = 1.0; // the share that does not come from the sample
+    if (sampleSpectrum_) {
+        std::copy(sampleSpectrum_->magnitudes.begin(), sampleSpectrum_->magnitudes.end(), harmonicMagnitudes);
+        std::copy(sampleSpectrum_->phases.begin(), sampleSpectrum_->phases.end(), harmonicPhases);
+        mode = Harmonics;
+        generated = 1 - sampleRatio;
+    }
+
+    Draws draws(seed);
+    if (std::fabs(generated) >= 1e-50) {
+        const auto blend = [&](float& value, double other) {
+            value = static_cast<float>(value * (1 - generated) + other * generated);
+        };
+        blend(harmonicMagnitudes[0], fundamentalMinimum + (1 - fundamentalMinimum) * draws.Next());
+        blend(harmonicPhases[0], 0.0);
+        const double sparseness = std::pow(1 - fullness, 10), steepness = 10 * slope * slope;
+        for (int i = 1; i < MaxHarmonics; ++i) {
+            blend(harmonicPhases[i], draws.Next());
+            const double density = draws.Next(), place = i / 256.0;
+            const double level = (1 - density) * -1000 * sparseness + density * (200 * sparseness + 1);
+            blend(harmonicMagnitudes[i], std::clamp(level, 0.0, 1.0) *
+                                             std::pow(slope >= 0 ? place : 1 - place, steepness) *
+                                             WeighConsonance(GetConsonance(i + 1), harmonicity));
+        }
+    }
+    Normalize(harmonicMagnitudes);
+    PostProcess(*this, harmonicMagnitudes, draws);
+}
+
+void TwSignalGenerator::RandomizeHarmonics(double amount) {
+    TwRandomState& random = SharedRandom();
+    if (amount >= 1.0) {
+        harmonicity = 2 * std::sqrt(random.Next01()) - 1;
+        slope = 2 * std::pow(random.Next01(), 2) - 1;
+        fullness = random.Next01();
+        fundamentalMinimum = std::sqrt(random.Next01());
+        seed = ProgramRandom().Next();
+        // Each of these stays off half of the time.
+        for (double* value :
+             {&postSharpen, &postNoise, &postClean, &postCompress, &postHarmonize, &sampleRatio})
+            *value = random.Next01() <= 0.5 ? random.Next01() : 0.0;
+        postSharpen = 2 * postSharpen - 1;
+        return;
+    }
+    const struct {
+        double *value, minimum;
+    } settings[] = {{&harmonicity, -1},  {&slope, -1},     {&fullness, 0},  {&fundamentalMinimum, 0},
+                    {&postSharpen, -1},  {&postNoise, 0},  {&postClean, 0}, {&postCompress, 0},
+                    {&postHarmonize, 0}, {&sampleRatio, 0}};
+    for (const auto& setting : settings) {
+        const int draw = static_cast<int>(random.Next() >> 16 & 0x7FFF) - 16383;
+        *setting.value = std::clamp(*setting.value + draw / 16384.0 * amount, setting.minimum, 1.0);
+    }
+}

@@ -1,0 +1,201 @@
+#include "dsp/generator/period_renderer.h"
+
+#include "dsp/analysis/resample.h"
+#include "dsp/generator/shape_library.h"
+#include "prims/math/vector_math.h"
+#include "prims/sse.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int Length = TwPeriodRenderer::PeriodLength;
+constexpr double Pi = 3.141592653589793;
+
+bool IsUsed(double depth) { return depth >= 1e-5; }
+bool IsFull(double depth) { return depth >= 0.99999; }
+bool IsActive(double amount) { return std::fabs(amount) >= 1e-50; }
+
+void Mix(float* out, const float* a, const float* b, double depth) {
+    FloatMix(out, a, static_cast<float>(1 - depth), b, static_cast<float>(depth), Length);
+}
+
+/// Between two samples; the period goes on around its ends.
+float ReadAt(const float* period, int index, float fraction) {
+    return (1 - fraction) * period[index & (Length - 1)] + fraction * period[(index + 1) & (Length - 1)];
+}
+
+} // namespace
+
+void TwPeriodRenderer::Render(const Settings& settings, float* period) {
+    for (const TwEnvelope* curve : {&settings.envelope, &settings.transform, &settings.amplitudeTransform})
+        computer_.Reserve(curve->points.Count());
+    if (settings.mode == Settings::Harmonics)
+        RenderHarmonics(settings, period);
+    else
+        RenderNormal(settings, period);
+    period[Length] = period[0];
+}
+
+void TwPeriodRenderer::RenderHarmonics(const Settings& settings, float* period) {
+    const int count = settings.harmonicCount;
+    float sines[Settings::MaxHarmonics], cosines[Settings::MaxHarmonics];
+    FloatScale(sines, settings.harmonicPhases, count, static_cast<float>(2 * Pi));
+    VecSinCos_f32(sines, sines, cosines, count);
+    std::fill_n(period, Length, 0.0f);
+    for (int i = 0; i < count; ++i) {
+        const float level = settings.harmonicMagnitudes[i] * settings.harmonicMagnitudes[i];
+        period[2 * i + 2] = level * sines[i];
+        period[2 * i + 3] = -level * cosines[i];
+    }
+    fft_.Inverse(period);
+    float peak;
+    FloatMaxAbs(period, Length, &peak);
+    if (peak > 1e-10f) FloatScaleInPlace(period, Length, 1 / peak);
+}
+
+void TwPeriodRenderer::RenderNormal(const Settings& settings, float* period) {
+    Blend(settings);
+
+    if (IsActive(settings.phase)) Rotate(settings.phase);
+    if (IsActive(settings.skew)) {
+        const double slope = std::pow(3.0, settings.skew);
+        Warp([=](int i) {
+            const double u = i / (Length - 1.0);
+            return static_cast<float>((((2 * slope - 2) * u + 3 - 3 * slope) * u + slope) * u) * (Length - 1);
+        });
+    }
+    if (IsActive(settings.fullSkew)) SkewFully(settings.fullSkew);
+    if (IsActive(settings.halve)) MoveMiddle(settings.halve);
+    AddHarmonics(settings);
+    if (settings.transformEnabled) {
+        computer_.Build(settings.transform);
+        computer_.RenderFloat(other_, 0.0, 1 / (Length - 1.0), Length);
+        Warp([this](int i) { return other_[i] * Length; });
+    }
+    if (IsActive(settings.smoothness)) {
+        smoother_.SetWidth(settings.smoothness * TwCircularSmoother::MaxWidth);
+        smoother_.Apply(period_, fft_);
+    }
+
+    float peak;
+    FloatMaxAbs(period_, Length, &peak);
+    // What is all but silent stays quiet.
+    FloatScale(period, period_, Length, 1 / std::max(0.1f, peak));
+    if (settings.amplitudeTransformEnabled) {
+        computer_.Build(settings.amplitudeTransform);
+        for (int i = 0; i < Length; ++i) period[i] = static_cast<float>(computer_.GetValue(period[i]));
+    }
+}
+
+/// Shape, drawn curve, steps and sample.
+void TwPeriodRenderer::Blend(const Settings& settings) {
+    const double curve = settings.envelopeDepth, steps = settings.stepDepth;
+    const double sample = settings.customSampleEnabled ? settings.customSampleDepth : 0.0;
+    if (IsFull(sample)) {
+        std::copy_n(settings.customSample, Length, period_);
+        return;
+    }
+    if (!IsUsed(sample)) {
+        if (IsFull(steps)) return settings.RenderSteps(period_, steps);
+        if (IsFull(curve)) {
+            RenderEnvelope(settings.envelope, period_);
+            if (!IsUsed(steps)) return;
+            settings.RenderSteps(other_, steps);
+            FloatMix(period_, other_, 1.0f, period_, static_cast<float>(1 - steps), Length);
+            return;
+        }
+    }
+
+    if (IsFull(curve) || IsFull(steps))
+        std::fill_n(period_, Length, 0.0f);
+    else
+        RenderShape(settings.shape);
+    if (IsUsed(curve) && !IsFull(steps)) {
+        RenderEnvelope(settings.envelope, source_);
+        Mix(period_, period_, source_, curve);
+    }
+    if (IsUsed(steps)) {
+        // The levels of the steps have the depth already. Existing sounds count on it.
+        settings.RenderSteps(other_, steps);
+        Mix(period_, period_, other_, steps);
+    }
+    if (IsUsed(sample)) Mix(period_, period_, settings.customSample, sample);
+}
+
+void TwPeriodRenderer::RenderShape(double position) {
+    const int index = std::min(static_cast<int>(position), SignalShapeCount - 2);
+    Mix(period_, TwShapeLibrary::GetShape(index), TwShapeLibrary::GetShape(index + 1), position - index);
+}
+
+void TwPeriodRenderer::RenderEnvelope(const TwEnvelope& envelope, float* out) {
+    computer_.Build(envelope);
+    computer_.RenderFloat(out, 0.0, 1.0 / Length, Length);
+}
+
+void TwPeriodRenderer::Rotate(double phase) {
+    const int shift = static_cast<int>(std::floor(phase * Length + 0.5)) & (Length - 1);
+    std::rotate(period_, period_ + Length - shift, period_ + Length);
+}
+
+void TwPeriodRenderer::SkewFully(double amount) {
+    constexpr int Part = 16;
+    constexpr double Last = Length - 1;
+    const double exponent = std::pow(10.0, std::fabs(amount));
+    const auto power = [=](int i) { return Last * std::pow(i / Last, exponent); };
+    // Behind the first part, cubic pieces come within a thousandth of a sample.
+    for (int i = 0; i < Part; ++i) other_[i] = static_cast<float>(power(i));
+    double from = power(Part);
+    for (int start = Part; start < Length; start += Part) {
+        const double to = power(start + Part), rise = to - from;
+        const double slopeFrom = exponent * from * Part / start,
+                     slopeTo = exponent * to * Part / (start + Part);
+        for (int i = 0; i < Part; ++i) {
+            const double t = i / static_cast<double>(Part);
+            other_[start + i] = static_cast<float>(
+                (((slopeFrom + slopeTo - 2 * rise) * t + 3 * rise - 2 * slopeFrom - slopeTo) * t +
+                 slopeFrom) *
+                    t +
+                from);
+        }
+        from = to;
+    }
+    if (amount > 0)
+        Warp([this](int i) { return other_[i]; });
+    else
+        Warp([this](int i) { return static_cast<float>(Last) - other_[Length - 1 - i]; });
+}
+
+void TwPeriodRenderer::MoveMiddle(double amount) {
+    const int middle = Length / 2 + static_cast<int>(amount * (Length / 2 - 2));
+    if (middle == Length / 2) return;
+    std::copy_n(period_, Length, source_);
+    ResampleLinear(period_, middle, source_, Length / 2);
+    ResampleLinear(period_ + middle, Length - middle, source_ + Length / 2, Length / 2);
+}
+
+void TwPeriodRenderer::AddHarmonics(const Settings& settings) {
+    if (std::none_of(std::begin(settings.harmonicAmplitude), std::end(settings.harmonicAmplitude), IsActive))
+        return;
+    std::copy_n(period_, Length, source_);
+    for (int i = 0; i < 7; ++i) {
+        if (!IsActive(settings.harmonicAmplitude[i])) continue;
+        const auto amplitude = static_cast<float>(settings.harmonicAmplitude[i]);
+        const double offset = settings.harmonicPhase[i] * Length;
+        const int start = static_cast<int>(offset);
+        const auto fraction = static_cast<float>(offset - start);
+        for (int k = 0; k < Length; ++k)
+            period_[k] += amplitude * ReadAt(source_, start + (i + 2) * k, fraction);
+    }
+}
+
+/// Makes each sample the one that the period had at `position(i)`, in samples.
+template<class Position> void TwPeriodRenderer::Warp(const Position& position) {
+    std::copy_n(period_, Length, source_);
+    for (int i = 0; i < Length; ++i) {
+        const float from = position(i);
+        const int index = static_cast<int>(from) - (from < 0);
+        period_[i] = ReadAt(source_, index, from - index);
+    }
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "dsp/analysis/real_fft.h"
+#include "dsp/curves/envelope_computer.h"
+#include "dsp/generator/circular_smoother.h"
+#include "dsp/generator/signal_generator.h"
+
+/// Computes the period of a signal generator, with all the memory that this needs.
+class TwPeriodRenderer {
+public:
+    using Settings = TwSignalGeneratorSettings;
+    static constexpr int PeriodLength = Settings::PeriodLength;
+
+    /// Writes one period and its first value again. The settings are within their ranges.
+    void Render(const Settings& settings, float* period);
+
+private:
+    void RenderHarmonics(const Settings& settings, float* period);
+    void RenderNormal(const Settings& settings, float* period);
+    void Blend(const Settings& settings);
+    void RenderShape(double position);
+    void RenderEnvelope(const TwEnvelope& envelope, float* out);
+    void Rotate(double phase);
+    void SkewFully(double amount);
+    void MoveMiddle(double amount);
+    void AddHarmonics(const Settings& settings);
+    template<class Position> void Warp(const Position& position);
+
+    float period_[PeriodLength]; // as far as it is
+    float source_[PeriodLength]; // what a transformation reads
+    float other_[PeriodLength];
+    TwRealFFT fft_{PeriodLength};
+    TwEnvelopeComputer computer_;
+    TwCircularSmoother smoother_;
+};

@@ -1,0 +1,151 @@
+#pragma once
+
+#include "core/sync.h"
+#include "dsp/audiofile/audio_sample.h"
+#include "dsp/curves/envelope.h"
+
+#include <array>
+#include <cstdint>
+#include <memory>
+
+class TwPeriodRenderer;
+class TwStoreContext;
+class TwXMLItem;
+
+/// What one period of a periodic signal is made from.
+///
+/// In "Normal" mode a shape, a drawn curve, a sequence of steps and a sample are blended and then
+/// transformed; in "Harmonics" mode the period is a sum of up to 256 harmonics.
+struct TwSignalGeneratorSettings {
+    enum Mode : uint32_t { Normal = 0, Harmonics = 1 };
+    static constexpr int PeriodLength = 8192;
+    static constexpr int MaxSteps = 32;
+    static constexpr int MaxHarmonics = 256;
+
+    TwSignalGeneratorSettings();
+
+    uint32_t mode = Normal;
+    double shape = 5.0; // 0 to 15: a built-in shape, or a mixture of two neighbours
+    TwEnvelope envelope;
+    double envelopeDepth = 0.0;
+    bool customSampleEnabled = false;
+    float customSample[PeriodLength] = {};
+    double customSampleDepth = 0.0;
+    double smoothness = 0.0;
+
+    float stepValues[MaxSteps];
+    int32_t stepCount = 8;
+    uint8_t stepTypes[MaxSteps] = {};
+    bool stepBaseLowest = true; // steps rise from -1 instead of 0
+    double stepDepth = 0.0;
+
+    // Transformations, -1 to 1.
+    double phase = 0.0, skew = 0.0, fullSkew = 0.0, halve = 0.0;
+    // Harmonics 2 to 8 of the period itself.
+    double harmonicAmplitude[7] = {}, harmonicPhase[7] = {};
+    bool transformEnabled = false, amplitudeTransformEnabled = false;
+    TwEnvelope transform, amplitudeTransform;
+
+    // "Harmonics" mode, and what its harmonics are generated from.
+    int32_t harmonicCount = 32;
+    float harmonicMagnitudes[MaxHarmonics] = {1};
+    float harmonicPhases[MaxHarmonics] = {}; // in turns
+    double harmonicity = 0.5, slope = -0.5, fullness = 0.5, fundamentalMinimum = 0.75;
+    uint64_t seed = 0;
+    double sampleRatio = 1.0, samplePosition = 0.2;
+    TwString sampleFilePath;
+    double postSharpen = 0.0, postNoise = 0.0, postClean = 0.0, postCompress = 0.0, postHarmonize = 0.0;
+
+    static TwString GetModeName(int mode);
+
+    /// Brings every value into its range: files and hosts may hold anything.
+    void Limit();
+    /// The sequence of steps in the range -1 to 1, `depth` being 1.
+    void RenderSteps(float* period, double depth) const;
+
+    /// Only what belongs to the mode.
+    void Store(const TwStoreContext& context);
+
+private:
+    void StoreSteps(const TwStoreContext& context);
+    void StoreOperations(const TwStoreContext& context);
+    void StoreHarmonics(const TwStoreContext& context);
+};
+
+/// One period of a periodic signal, computed from its settings.
+///
+/// After changing settings call `Update`, or set `updatePending` and let the next user of the period compute
+/// it through `ApplyPendingUpdate`. Neither allocates memory, unless a curve has more points than before.
+///
+/// `lock` guards the settings and the period. `Update`, `Save` and `Load` take it for short steps; whoever
+/// changes settings holds it. A copy has everything but the lock and the index of the current preset.
+class TwSignalGenerator : public TwSignalGeneratorSettings {
+public:
+    TwSignalGenerator();
+    TwSignalGenerator(const TwSignalGenerator& source);
+    TwSignalGenerator& operator=(const TwSignalGenerator& source);
+    ~TwSignalGenerator();
+
+    /// Back to a plain shape. The shape itself, drawn curves, steps and samples stay.
+    void Reset();
+
+    void Update();
+    /// For the audio thread, before it uses the period. True when something had changed.
+    bool ApplyPendingUpdate();
+    /// Something changed: the period has to be computed before it is used again, after the harmonics if
+    /// `regenerateHarmonics` is set.
+    bool updatePending = false, regenerateHarmonics = false;
+
+    /// `phase` counts periods.
+    double GetValueAt(double phase) const;
+    /// `PeriodLength` values, and the first one again.
+    const float* GetPeriod() const { return period_; }
+
+    // Harmonics.
+    /// Computes them from the sample, as far as there is one, and the settings of the generator. Call
+    /// `Update` afterwards.
+    void GenerateHarmonics();
+    /// Moves the settings that the harmonics are generated from by up to `amount`, or draws new ones for 1.
+    void RandomizeHarmonics(double amount);
+    /// Makes the harmonics of a period of `PeriodLength` values the new signal.
+    void SetFromPeriod(const float* period);
+
+    /// The sound that harmonics are taken from.
+    void SetSample(TwAudioSample sample);
+    const TwAudioSample& GetSample() const { return sample_; }
+    /// The period that was found in it, and a text about that for the user.
+    const TwAudioSample& GetSampleAnalysis() const { return sampleAnalysis_; }
+    const TwString& GetSampleAnalysisText() const { return sampleAnalysisText_; }
+
+    /// Makes the whole of a sound the custom period.
+    void SetCustomSample(const TwAudioSample& sample);
+
+    bool Save(TwXMLItem& item);
+    /// Throws when a value cannot be read; those before it are loaded then.
+    void Load(TwXMLItem& item);
+    int32_t currentPresetIndex = 0;
+
+    /// Set by the owner when the period belongs to what another lock guards.
+    TwSynchronizer* lock = &ownLock_;
+
+private:
+    struct Spectrum {
+        std::array<float, MaxHarmonics> magnitudes, phases;
+    };
+    static Spectrum Analyze(const float* period);
+    std::unique_ptr<TwSignalGeneratorSettings> CopySettings();
+    void AnalyzeSample();
+    void ComputeHarmonics();
+    void StoreCurrentPresetIndex(const TwStoreContext& context);
+
+    TwLock ownLock_;
+    float period_[PeriodLength + 1] = {};
+    std::unique_ptr<TwPeriodRenderer> renderer_;
+
+    TwAudioSample sample_, sampleAnalysis_;
+    TwString sampleAnalysisText_;
+    std::unique_ptr<Spectrum> sampleSpectrum_; // null unless the sample has a pitch
+};
+
+/// A sequence of steps as a preset. `types` may be null.
+void StoreStepSequence(const TwStoreContext& context, float* values, int32_t& count, uint8_t* types);

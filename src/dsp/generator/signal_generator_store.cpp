@@ -1,0 +1,186 @@
+#include "dsp/generator/signal_generator.h"
+#include "io/store.h"
+#include "prims/sse.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace {
+
+constexpr auto KeepMissing = TwStoreContext::KeepMissing, WriteAlways = TwStoreContext::WriteAlways;
+
+/// A curve in an item of its own. When it is missing, the curve stays.
+void StoreCurve(const TwStoreContext& context, const TwString& name, TwEnvelope& curve) {
+    if (context.saving) {
+        const TwStoreContext sub = context.Sub(name);
+        sub.item->DeleteAllSubItems();
+        curve.Store(sub);
+    } else if (TwXMLItem* item = context.item->GetSubItem(name)) {
+        curve.Store(TwStoreContext(false, item));
+    }
+}
+
+/// Compressed, as the text of the item.
+void StoreFloats(const TwStoreContext& context, float* values, int count) {
+    const int size = count * static_cast<int>(sizeof(float));
+    if (context.saving) {
+        context.item->SetHexText(values, size, true);
+        return;
+    }
+    if (context.item->text.IsEmpty()) throw TwException("Value doesn't have correct format.");
+    std::vector<float> loaded(count);
+    context.item->GetHexText(loaded.data(), size, true);
+    std::transform(loaded.begin(), loaded.end(), values,
+                   [](float value) { return std::isfinite(value) ? value : 0.0f; });
+}
+
+} // namespace
+
+TwString TwSignalGeneratorSettings::GetModeName(int mode) {
+    switch (mode) {
+    case Normal: return "Normal";
+    case Harmonics: return "Harmonics";
+    default: return {};
+    }
+}
+
+void TwSignalGeneratorSettings::Store(const TwStoreContext& context) {
+    TwString modeName = GetModeName(mode);
+    context.StoreText("Mode", modeName, {}, WriteAlways);
+    mode = CompareNoCase(modeName, GetModeName(Harmonics)) == 0 ? Harmonics : Normal;
+    if (mode == Harmonics) return StoreHarmonics(context);
+
+    context.StoreDouble("Smoothness", smoothness, 0.0, KeepMissing);
+    context.StoreDouble("value", shape, 0.0, KeepMissing);
+    context.StoreDouble("EnvelopeDepth", envelopeDepth, 0.0, WriteAlways);
+    StoreCurve(context, "Envelope", envelope);
+    StoreSteps(context);
+
+    if (!context.saving) {
+        customSampleEnabled = context.item->GetSubItem("CustomSample");
+        if (!customSampleEnabled) customSampleDepth = 0.0;
+    }
+    if (customSampleEnabled) {
+        const TwStoreContext sub = context.Sub("CustomSample");
+        sub.StoreDouble("Depth", customSampleDepth, 0.0, KeepMissing);
+        StoreFloats(sub, customSample, PeriodLength);
+        FloatClampInPlace(customSample, PeriodLength, -1.0f, 1.0f);
+    } else {
+        context.item->DeleteSubItemsByName("CustomSample");
+    }
+    StoreOperations(context);
+}
+
+void TwSignalGeneratorSettings::StoreSteps(const TwStoreContext& context) {
+    if (!context.saving && !context.item->GetSubItem("Step")) return;
+    const TwStoreContext sub = context.Sub("Step");
+    if (context.saving) sub.item->ClearContent();
+    sub.StoreInt("StepItemCount", stepCount, 0, KeepMissing);
+    stepCount = std::clamp(stepCount, 2, MaxSteps);
+    sub.StoreDouble("StepDepth", stepDepth, 0.0, KeepMissing);
+    sub.StoreFlag("StepBaseLowest", stepBaseLowest, true);
+    sub.StoreFloatArrayFrom(stepValues, stepCount, "Item", 0);
+    sub.StoreByteArray(stepTypes, stepCount, "Types", 0, 0);
+}
+
+void TwSignalGeneratorSettings::StoreOperations(const TwStoreContext& context) {
+    TwXMLItem none;
+    TwXMLItem* item =
+        context.saving ? context.item->GetOrAddSubItem("Operations") : context.item->GetSubItem("Operations");
+    const TwStoreContext sub(context.saving, item ? item : &none);
+    sub.StoreDouble("Phase", phase, 0.0);
+    sub.StoreDouble("Skew", skew, 0.0);
+    sub.StoreDouble("FullSkew", fullSkew, 0.0);
+    sub.StoreDouble("Halve", halve, 0.0);
+    for (int i = 0; i < 7; ++i) {
+        const TwString number = TwString::FromInt32(i + 2);
+        sub.StoreDouble("Harmonic" + number, harmonicAmplitude[i], 0.0);
+        sub.StoreDouble("HarmonicPhase" + number, harmonicPhase[i], 0.0);
+    }
+    sub.StoreFlag("TransformEnable", transformEnabled, false);
+    sub.StoreFlag("AmplitudeTransformEnable", amplitudeTransformEnabled, false);
+    StoreCurve(sub, "Transform", transform);
+    StoreCurve(sub, "AmplitudeTransform", amplitudeTransform);
+}
+
+void TwSignalGeneratorSettings::StoreHarmonics(const TwStoreContext& context) {
+    TwXMLItem none;
+    TwXMLItem* item =
+        context.saving ? context.item->GetOrAddSubItem("Harmonics") : context.item->GetSubItem("Harmonics");
+    const TwStoreContext sub(context.saving, item ? item : &none);
+    sub.StoreInt("Count", harmonicCount, 0, KeepMissing);
+    harmonicCount = std::clamp(harmonicCount, 1, MaxHarmonics);
+    if (sub.saving || sub.item->GetSubItem("Magnitudes")) {
+        StoreFloats(sub.Sub("Magnitudes"), harmonicMagnitudes, harmonicCount);
+        StoreFloats(sub.Sub("Phases"), harmonicPhases, harmonicCount);
+    } else {
+        // The form of old documents.
+        sub.StoreFloatArrayFrom(harmonicMagnitudes, harmonicCount, "X", 0);
+        sub.StoreFloatArrayFrom(harmonicPhases, harmonicCount, "Y", 0);
+    }
+    sub.StoreDouble("Harmonicity", harmonicity, 0.0, KeepMissing);
+    sub.StoreDouble("Slope", slope, 0.0, KeepMissing);
+    sub.StoreDouble("Fullness", fullness, 0.0, KeepMissing);
+    sub.StoreDouble("FundamentalMinimum", fundamentalMinimum, 0.0, KeepMissing);
+    if (sub.saving)
+        sub.item->SetUInt64Attribute("Seed", seed);
+    else if (const TwAttribute* stored = sub.item->FindAttribute("Seed"))
+        seed = static_cast<uint64_t>(stored->value.ToInt64());
+    sub.StoreDouble("SampleRatio", sampleRatio, 0.0, KeepMissing);
+    sub.StoreDouble("SamplePosition", samplePosition, 0.0, KeepMissing);
+    sub.StoreText("SampleFilePath", sampleFilePath, {}, KeepMissing);
+    sub.StoreDouble("PostProcess.Sharpen", postSharpen, 0.0);
+    sub.StoreDouble("PostProcess.Noise", postNoise, 0.0);
+    sub.StoreDouble("PostProcess.Clean", postClean, 0.0);
+    sub.StoreDouble("PostProcess.Compress", postCompress, 0.0);
+    sub.StoreDouble("PostProcess.Harmonize", postHarmonize, 0.0);
+}
+
+/// The index lives on in documents for whoever keeps the presets.
+void TwSignalGenerator::StoreCurrentPresetIndex(const TwStoreContext& context) {
+    context.StoreInt("CurrentPresetIndex", currentPresetIndex, 0, KeepMissing);
+}
+
+// Reading and writing take their time, so they work on a copy of the settings.
+
+std::unique_ptr<TwSignalGeneratorSettings> TwSignalGenerator::CopySettings() {
+    TwLockGuard guard(lock);
+    Limit();
+    return std::make_unique<TwSignalGeneratorSettings>(*this);
+}
+
+bool TwSignalGenerator::Save(TwXMLItem& item) {
+    const TwStoreContext context(true, &item);
+    CopySettings()->Store(context);
+    StoreCurrentPresetIndex(context);
+    return true;
+}
+
+void TwSignalGenerator::Load(TwXMLItem& item) {
+    const TwStoreContext context(false, &item);
+    const std::unique_ptr<TwSignalGeneratorSettings> settings = CopySettings();
+    const auto take = [&] {
+        TwLockGuard guard(lock);
+        std::swap<TwSignalGeneratorSettings>(*this, *settings);
+        // Nothing that was waiting concerns the new settings.
+        updatePending = regenerateHarmonics = false;
+    };
+    try {
+        settings->Store(context);
+    } catch (...) {
+        take();
+        throw;
+    }
+    take();
+    StoreCurrentPresetIndex(context);
+    Update();
+    if (!sample_.IsEmpty()) AnalyzeSample();
+}
+
+void StoreStepSequence(const TwStoreContext& context, float* values, int32_t& count, uint8_t* types) {
+    context.StoreInt("Count", count, 0, KeepMissing);
+    count = std::clamp(count, 2, TwSignalGenerator::MaxSteps);
+    context.StoreFloatArray(values, "Item", 0);
+    if (types) context.StoreByteArray(types, count, "Types", 0, 0);
+}

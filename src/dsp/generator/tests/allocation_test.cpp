@@ -1,0 +1,67 @@
+#include "dsp/generator/adsr.h"
+#include "dsp/generator/signal_generator.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+// Sanitizers bring their own allocator.
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+
+namespace {
+thread_local int allocations = 0;
+}
+
+extern "C" {
+void* __libc_malloc(size_t);
+void* __libc_calloc(size_t, size_t);
+void* __libc_realloc(void*, size_t);
+void* malloc(size_t size) { return ++allocations, __libc_malloc(size); }
+void* calloc(size_t count, size_t size) { return ++allocations, __libc_calloc(count, size); }
+void* realloc(void* block, size_t size) { return ++allocations, __libc_realloc(block, size); }
+}
+
+namespace {
+
+TEST(Automation, AllocatesNothing) {
+    const auto generator = std::make_unique<TwSignalGenerator>();
+    TwAudioSample sample;
+    sample.Create(1, 44100, 30000, true);
+    for (int i = 0; i < 30000; ++i) sample.GetChannel(0)[i] = std::sin(0.05f * i);
+    generator->SetSample(std::move(sample));
+    TwADSR adsr;
+    adsr.Update();
+    TwADSR::State state;
+
+    ASSERT_GT(allocations, 0);
+    allocations = 0;
+    for (int i = 0; i < 200; ++i) {
+        const double amount = i % 10 * 0.1;
+        for (double* value : {&generator->envelopeDepth, &generator->stepDepth, &generator->smoothness,
+                              &generator->skew, &generator->fullSkew, &generator->halve, &generator->slope,
+                              &generator->harmonicAmplitude[i % 7], &generator->postNoise})
+            *value = amount;
+        generator->transformEnabled = i & 4;
+        generator->amplitudeTransformEnabled = i & 8;
+        generator->mode = i / 50 % 2;
+        generator->regenerateHarmonics = i % 3 == 0;
+        generator->updatePending = true;
+        generator->ApplyPendingUpdate();
+        generator->GetValueAt(amount);
+
+        adsr.delay = i & 1 ? amount : 0.0;
+        adsr.hold = i & 2 ? amount : 0.0;
+        adsr.sustain = i & 4 ? amount : 1.0;
+        adsr.smoothing = i & 8 ? amount : 0.0;
+        adsr.Update();
+        adsr.Trigger(state, 0);
+        adsr.Advance(state, 256);
+        adsr.Release(state, amount);
+    }
+    EXPECT_EQ(allocations, 0);
+}
+
+} // namespace
+
+#endif
