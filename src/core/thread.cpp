@@ -21,12 +21,15 @@ TwThread::~TwThread() {
 
 void TwThread::Start() {
     {
+        // A run that has been told to stop may have noticed, so it does not count any more.
         platform::LockGuard guard(lock_);
-        stopRequested_ = false;
-        if (thread_.started() && !ended_) return;
+        if (thread_.started() && !ended_ && !stopRequested_) return;
     }
     WaitForEnd();
-    ended_ = false;
+    {
+        platform::LockGuard guard(lock_);
+        stopRequested_ = ended_ = false;
+    }
     const bool mayBeGone = deleteWhenFinished; // as soon as the thread exists
     if (!thread_.start([this] { ThreadProc(); }))
         throw TwException(Translate("Could not create system thread."));
@@ -41,6 +44,7 @@ void TwThread::ThreadProc() {
             } catch (const TwException&) {
                 // The exit code stays as it was.
             }
+            MarkEnded(); // first, because whoever hears of it may start the thread again
             OnFinished();
             if (eventProcessor) {
                 finished.Post(eventProcessor, {{nullptr, this}});
@@ -55,6 +59,10 @@ void TwThread::ThreadProc() {
         delete this;
         return;
     }
+    MarkEnded();
+}
+
+void TwThread::MarkEnded() {
     platform::LockGuard guard(lock_);
     ended_ = true;
     changed_.wakeAll();

@@ -27,7 +27,8 @@ public:
     TwThread() = default;
     ~TwThread() override;
 
-    /// Throws "Could not create system thread." when the system has none left.
+    /// Does nothing while the thread runs; waits for the end of a run that has been told to stop. Throws
+    /// "Could not create system thread." when the system has none left.
     void Start();
     /// Also for a thread that starts later. More than normal takes rights that musicians seldom have; without
     /// them it throws "Could not set thread priority.", and the thread runs as before.
@@ -62,6 +63,7 @@ protected:
 
 private:
     void ThreadProc();
+    void MarkEnded();
     void ApplyPriority();
 
     platform::Thread thread_;
