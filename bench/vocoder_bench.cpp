@@ -13,7 +13,7 @@
 namespace {
 
 constexpr double SampleRate = 48000;
-constexpr int Length = 9600;
+constexpr int Length = 2048;
 
 struct Setup {
     int bandCount = 32, carrierOrder = 3, modulatorOrder = 2;
@@ -68,14 +68,14 @@ double MeasureKernel(const VocoderVariant& variant, const Setup& setup) {
     auto kernel = std::make_unique<VocoderKernel>(variant);
     kernel->SetFormat(2);
     return Measure(
-        setup, 60, [&](auto& bands, auto& parameters) { PlanVocoder(*plan, bands, parameters, SampleRate); },
+        setup, 500, [&](auto& bands, auto& parameters) { PlanVocoder(*plan, bands, parameters, SampleRate); },
         [&](auto&... arguments) { kernel->Process(*plan, arguments...); });
 }
 
 double MeasurePlain(const Setup& setup) {
     PlainVocoder vocoder(2, SampleRate);
     return Measure(
-        setup, 5, [&](auto& bands, auto& parameters) { vocoder.Plan(bands, parameters); },
+        setup, 50, [&](auto& bands, auto& parameters) { vocoder.Plan(bands, parameters); },
         [&](auto&... arguments) { vocoder.Process(arguments...); });
 }
 

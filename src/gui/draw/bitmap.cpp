@@ -1,0 +1,158 @@
+#include "gui/draw/bitmap.h"
+
+#include "core/exception.h"
+#include "gui/draw/alpha_mask.h"
+#include "gui/raster/blend.h"
+#include "gui/raster/blits.h"
+#include "gui/raster/rows.h"
+#include "gui/raster/shapes.h"
+
+namespace {
+
+size_t CountPixels(TwVector2DT<int> size) {
+    if (size.x > TwBaseBitmap::MaxSide || size.y > TwBaseBitmap::MaxSide)
+        throw TwException("Could not create system bitmap with direct access.");
+    return size_t(size.x) * size.y;
+}
+
+} // namespace
+
+TwBitmap& TwBitmap::operator=(TwBitmap&& source) noexcept {
+    if (this == &source) return *this;
+    TwBaseBitmap::operator=(source);
+    surface_ = source.surface_;
+    pixels_ = std::move(source.pixels_);
+    palette_ = std::move(source.palette_);
+    indices_ = std::move(source.indices_);
+    expanded_ = std::move(source.expanded_);
+    pen = source.pen;
+    penF = source.penF;
+    source.Free();
+    return *this;
+}
+
+void TwBitmap::Create(TwVector2DT<int> size, bool surface) {
+    if (size == TwVector2DT<int>{GetWidth(), GetHeight()} && !IsIndexed()) return;
+    if (size.x < 1 || size.y < 1) return Free();
+    const size_t count = CountPixels(size);
+    palette_.reset();
+    indices_ = {};
+    Update();
+    SetSize(0, 0);
+    // The memory stays when an image shrinks: while a window is resized, hundreds do at every step.
+    pixels_.assign(count, {});
+    surface_ = surface;
+    SetSize(size.x, size.y);
+}
+
+void TwBitmap::CreateIndexed(TwVector2DT<int> size, const TwColor (&palette)[256]) {
+    if (size == TwVector2DT<int>{GetWidth(), GetHeight()} && IsIndexed()) return;
+    Free();
+    if (size.x < 1 || size.y < 1) return;
+    indices_.assign(CountPixels(size), 0);
+    palette_ = std::make_unique<TwColor[]>(256);
+    std::copy_n(palette, 256, palette_.get());
+    SetSize(size.x, size.y);
+}
+
+void TwBitmap::CopyFrom(const TwBitmap& source) {
+    std::unique_ptr<TwColor[]> palette;
+    if (source.palette_) {
+        palette = std::make_unique<TwColor[]>(256);
+        std::copy_n(source.palette_.get(), 256, palette.get());
+    }
+    std::vector<uint8_t> indices = source.indices_;
+    pixels_ = source.pixels_;
+    palette_ = std::move(palette);
+    indices_ = std::move(indices);
+    surface_ = false;
+    Update();
+    SetSize(source.GetWidth(), source.GetHeight());
+}
+
+void TwBitmap::Free() {
+    pixels_ = {};
+    palette_.reset();
+    indices_ = {};
+    expanded_ = {};
+    surface_ = false;
+    SetSize(0, 0);
+}
+
+TwPixels TwBitmap::Pixels() {
+    if (IsIndexed()) return {};
+    return {pixels_.data(), GetWidth(), GetWidth(), GetHeight(), GetClipRect(), surface_};
+}
+
+TwSourcePixels TwBitmap::Source() const {
+    const TwColor* pixels = pixels_.data();
+    if (IsIndexed()) {
+        if (expanded_.empty()) {
+            expanded_.reserve(indices_.size());
+            for (uint8_t index : indices_) expanded_.push_back(palette_[index]);
+        }
+        pixels = expanded_.data();
+    }
+    return {pixels, GetWidth(), GetWidth(), GetHeight()};
+}
+
+void TwBitmap::CopyRect(const TwRect& dest, const TwBitmap& source, TwVector2DT<int> origin) {
+    RasterBitBlt(*this, dest, source, origin, 255, TwColorOp::Copy);
+}
+
+void TwBitmap::ExtractAlphaMask(TwAlphaMask& mask) const {
+    const TwSourcePixels source = Source();
+    mask.Create(source.width, source.height);
+    for (int y = 0; y < source.height; ++y)
+        for (int x = 0; x < source.width; ++x) mask.SetValue(x, y, source.Row(y)[x].alpha);
+}
+
+template<class Change> void TwBitmap::ForEachColor(const Change& change) {
+    Update();
+    if (IsIndexed())
+        std::for_each_n(palette_.get(), 256, change);
+    else
+        std::for_each(pixels_.begin(), pixels_.end(), change);
+}
+
+void TwBitmap::Colorize(const TwColor& tint) {
+    if (tint.alpha == 0) return;
+    ForEachColor([&](TwColor& c) { Blend<TwColorOp::Color>(c, tint, tint.alpha); });
+}
+
+void TwBitmap::Tint(const TwColor& tint) {
+    if (tint.alpha == 0) return;
+    const TwColor::HSV hsv = tint.ToHSV();
+    ForEachColor([&](TwColor& c) {
+        TwColor tinted;
+        tinted.FromHSV(hsv.hue, hsv.saturation, c.ToHSV().value);
+        Blend<TwColorOp::Alphablend>(c, tinted, tint.alpha);
+    });
+}
+
+void TwBitmap::ChangeSaturation(int add, float multiply) {
+    ForEachColor([&](TwColor& c) {
+        const TwColor::HSV hsv = c.ToHSV();
+        const float changed = std::clamp(float(hsv.saturation) * multiply, -1e9f, 1e9f);
+        c.FromHSV(hsv.hue, uint8_t(std::clamp<int64_t>(int64_t(changed) + add, 0, 255)), hsv.value);
+    });
+}
+
+void TwBitmap::ChangeContrastAndBrightness(int contrast, int brightness) {
+    RasterContrastAndBrightness(*this, contrast, brightness);
+}
+
+void TwBitmap::Resize(TwVector2DT<int> size) {
+    if (size == TwVector2DT<int>{GetWidth(), GetHeight()}) return;
+    if (size == TwVector2DT<int>{0, 0}) {
+        surface_ = false;
+        SetClipRect({0, 0, GetWidth() - 1, GetHeight() - 1});
+        return;
+    }
+    TwBitmap resized(size, true);
+    RasterStretchBlt(resized, {0, 0, size.x - 1, size.y - 1}, *this, {0, 0, GetWidth() - 1, GetHeight() - 1},
+                     255, TwColorOp::Copy);
+    resized.pen = pen;
+    resized.penF = penF;
+    *this = std::move(resized);
+}

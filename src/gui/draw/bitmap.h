@@ -1,0 +1,110 @@
+#pragma once
+
+#include "core/object.h"
+#include "gui/raster/pixels.h"
+
+#include <memory>
+#include <vector>
+
+class TwAlphaMask;
+
+/// What a drawer can be handed as a picture: something with a size, and a clip rectangle that limits drawing
+/// into it.
+class TwBaseBitmap : public TwObject {
+public:
+    /// Larger pictures are refused.
+    static constexpr int MaxSide = 16384;
+
+    int GetWidth() const { return width_; }
+    int GetHeight() const { return height_; }
+    bool IsEmpty() const { return width_ == 0; }
+
+    /// Always inside the image. Empty, it lets nothing through.
+    const TwRect& GetClipRect() const { return clip_; }
+    void SetClipRect(const TwRect& rect) { clip_ = rect.Intersect({0, 0, width_ - 1, height_ - 1}); }
+
+protected:
+    void SetSize(int width, int height) {
+        width_ = width;
+        height_ = height;
+        clip_ = {0, 0, width - 1, height - 1};
+    }
+
+private:
+    int width_ = 0;
+    int height_ = 0;
+    TwRect clip_;
+};
+
+/// The image that everything is drawn into and most pictures come from.
+///
+/// It holds one colour a pixel, or, as some files have it, a palette of 256 colours and an index a pixel.
+/// Nothing draws into the second form, but it can be drawn. A surface is a bitmap that gets shown: the
+/// backing of a window, the cached look of a control; see TwPixels for what is different there.
+///
+/// Whoever changes pixels by other means than a drawer or the operations below calls `Update`.
+class TwBitmap : public TwBaseBitmap {
+public:
+    TwBitmap() = default;
+    TwBitmap(TwVector2DT<int> size, bool surface) { Create(size, surface); }
+    /// A copy has the picture, but it is no surface, and its clip rectangle is the whole image.
+    TwBitmap(const TwBitmap& source) : TwBaseBitmap() { CopyFrom(source); }
+    TwBitmap(TwBitmap&& source) noexcept { *this = std::move(source); }
+    TwBitmap& operator=(const TwBitmap& source) {
+        if (this != &source) CopyFrom(source);
+        return *this;
+    }
+    TwBitmap& operator=(TwBitmap&& source) noexcept;
+
+    /// Clear pixels. A bitmap that has this size already stays as it is, picture included; without a positive
+    /// size it becomes empty.
+    void Create(TwVector2DT<int> size, bool surface);
+    void CreateIndexed(TwVector2DT<int> size, const TwColor (&palette)[256]);
+    void CopyFrom(const TwBitmap& source);
+    void Free();
+
+    bool IsSurface() const { return surface_; }
+    bool IsIndexed() const { return palette_ != nullptr; }
+
+    /// The pixels to draw into; none for the indexed form.
+    TwPixels Pixels();
+    operator TwPixels() { return Pixels(); }
+    /// The pixels to read, for either form.
+    TwSourcePixels Source() const;
+    operator TwSourcePixels() const { return Source(); }
+    void Update() { expanded_.clear(); }
+
+    // The indexed form.
+    TwColor* Palette() { return palette_.get(); }
+    uint8_t* Indices() { return indices_.data(); }
+
+    /// Pixels as they are, alpha included. `origin` lands on the upper left corner of `dest`.
+    void CopyRect(const TwRect& dest, const TwBitmap& source, TwVector2DT<int> origin);
+    void ExtractAlphaMask(TwAlphaMask& mask) const;
+
+    // Changes of all colours; of the indexed form, those of the palette. Mixed with the old colours by the
+    // alpha of `tint`. They keep the alpha of each pixel.
+    /// Every pixel gets the hue of `tint`.
+    void Colorize(const TwColor& tint);
+    /// Every pixel gets hue and saturation of `tint`.
+    void Tint(const TwColor& tint);
+    void ChangeSaturation(int add, float multiply);
+    /// In 1 / 255: 255 and 0 change nothing. Works inside the clip rectangle, and never on the indexed form.
+    void ChangeContrastAndBrightness(int contrast, int brightness);
+
+    /// Scales the picture and makes it a surface. The size 0 x 0 keeps the picture and makes it none.
+    void Resize(TwVector2DT<int> size);
+
+    /// Where the next line starts. The pens belong to the image: all its drawers share them.
+    TwVector2DT<int> pen;
+    TwVector2DT<double> penF;
+
+private:
+    template<class Change> void ForEachColor(const Change& change);
+
+    bool surface_ = false;
+    std::vector<TwColor> pixels_;
+    std::unique_ptr<TwColor[]> palette_;
+    std::vector<uint8_t> indices_;
+    mutable std::vector<TwColor> expanded_; // the indexed form with one colour a pixel, once somebody asked
+};

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "gui/draw/drawer.h"
+
+#include <climits>
+
+/// Draws into a bitmap, which the caller keeps as long as the drawer.
+///
+/// Drawing never fails towards the caller: what goes wrong ends the one operation. Of a picture, only
+/// `TwBitmap`s are drawn; with `Copy`, `BitBlt` ignores `alpha`.
+class TwDrawerToTwBitmap : public TwDrawer {
+public:
+    explicit TwDrawerToTwBitmap(TwBitmap& target) : target_(target) {}
+    /// For repainting a part of an image: nothing outside `area` changes, whatever clip rectangle is asked
+    /// for. Otherwise translucent colours would be blended into the rest a second time.
+    TwDrawerToTwBitmap(TwBitmap& target, const TwRect& area) : target_(target), area_(area) {
+        target.SetClipRect(area);
+    }
+
+    /// Strength of the shadow under larger texts.
+    uint8_t opacity = 0;
+
+    /// A surface. Stays empty when that is not possible.
+    static void CreateBitmap(TwBitmap& bitmap, TwVector2DT<int> size);
+
+    int GetWidth() override { return target_.GetWidth(); }
+    int GetHeight() override { return target_.GetHeight(); }
+    TwRect GetClipRect() override { return target_.GetClipRect(); }
+    void SetClipRect(TwRect rect) override { target_.SetClipRect(rect.Intersect(area_)); }
+
+    void PatBlt(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect, uint8_t alpha,
+                TwColorOp op) override;
+    void BitBlt(TwRect dest, const TwBaseBitmap& source, TwVector2DT<int> origin, uint8_t alpha,
+                TwColorOp op) override;
+    void AlphaMask(TwRect dest, const TwAlphaMask& mask, TwVector2DT<int> origin, TwColor color,
+                   TwColorOp op) override;
+    void StretchBlt(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect, uint8_t alpha,
+                    TwColorOp op) override;
+    void StretchBltH(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect, uint8_t alpha,
+                     TwColorOp op) override;
+    void StretchBltV(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect, uint8_t alpha,
+                     TwColorOp op) override;
+    void AlignedTextOut(TwFont* font, TwRect rect, const TwString& text, TwTextFlags flags, TwColor color,
+                        TwColorOp op) override;
+    void MoveTo(TwVector2DT<int> to) override { target_.pen = to; }
+    void LineTo(TwVector2DT<int> to, TwColor color, TwColorOp op) override;
+    void MoveToF(TwVector2DT<double> to) override { target_.penF = to; }
+    void LineToF(TwVector2DT<double> to, TwColor color, TwColorOp op) override;
+    void Rectangle(TwRect rect, TwColor color, TwColorOp op) override;
+    void FillRectangle(TwRect rect, TwColor color, TwColorOp op) override;
+    void FillRectangleGradient(TwRect rect, TwColor from, TwColor to, int direction, TwColorOp op) override;
+    void RoundRectangle(TwRect rect, int radius, TwColor color, TwColorOp op) override;
+    void FillRoundRectangle(TwRect rect, int radius, TwColor color, TwColorOp op) override;
+    void Circle(TwVector2DT<int> center, int radius, TwColor color, TwColorOp op) override;
+    void FillCircle(TwVector2DT<int> center, int radius, TwColor color, TwColorOp op) override;
+    void PolyLine(std::span<const TwVector2DT<int>> points, TwColor color, TwColorOp op) override;
+    void FillPolygon(std::span<const TwVector2DT<int>> points, TwColor color, TwColorOp op) override;
+    TwColor GetPixel(TwVector2DT<int> at) override;
+    void SetPixel(TwVector2DT<int> at, TwColor color) override;
+
+private:
+    TwBitmap& target_;
+    const TwRect area_{INT_MIN, INT_MIN, INT_MAX, INT_MAX};
+};

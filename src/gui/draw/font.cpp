@@ -1,0 +1,228 @@
+#include "gui/draw/font.h"
+
+#include "core/exception.h"
+#include "core/file.h"
+#include "core/formatter.h"
+#include "core/string_list.h"
+
+#include <algorithm>
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
+namespace {
+
+// Lives as long as any font does.
+std::shared_ptr<FT_LibraryRec_> GetEngine() {
+    static std::weak_ptr<FT_LibraryRec_> current;
+    std::shared_ptr<FT_LibraryRec_> engine = current.lock();
+    if (!engine) {
+        FT_Library library;
+        if (FT_Init_FreeType(&library)) throw std::bad_alloc();
+        engine.reset(library, FT_Done_FreeType);
+        current = engine;
+    }
+    return engine;
+}
+
+std::vector<TwFontDescriptor>& SystemFonts() {
+    static std::vector<TwFontDescriptor> fonts;
+    return fonts;
+}
+bool systemFontsScanned = false;
+
+} // namespace
+
+void TwFontDescriptor::SetFromFace(const FT_FaceRec_& face) {
+    name_ = TwString::FromAnsiCopy(face.family_name ? face.family_name : "");
+    const TwString style = TwString::FromAnsiCopy(face.style_name ? face.style_name : "");
+    const char* const plain[] = {"regular", "italic", "bold", "book", "roman", "normal", "oblique"};
+    const bool isPlain = std::any_of(std::begin(plain), std::end(plain), [&](const char* name) {
+        return CompareNoCase(style, TwString::Literal(name)) == 0;
+    });
+    if (!style.IsEmpty() && !isPlain) name_ += " " + style;
+    italic_ = face.style_flags & FT_STYLE_FLAG_ITALIC;
+    bold_ = face.style_flags & FT_STYLE_FLAG_BOLD;
+}
+
+TwFont::~TwFont() { Unload(); }
+
+void TwFont::Unload() {
+    ClearGlyphCache();
+    if (face_) FT_Done_Face(face_);
+    face_ = nullptr;
+    engine_.reset();
+}
+
+void TwFont::ClearGlyphCache() { glyphs_ = {}; }
+
+void TwFont::Open(const TwString& name, bool bold, bool italic, bool acceptOtherStyles) {
+    LoadFromFile(FindSystemFontFile(name, bold, italic, acceptOtherStyles));
+    SetSyntheticStyle(bold, italic);
+}
+
+void TwFont::LoadFromFile(const TwFontDescriptor& descriptor) {
+    const TwString path = descriptor.GetPath();
+    Unload();
+    engine_ = GetEngine();
+    Load(FT_New_Face(engine_.get(), path.ToUtf8().c_str(), 0, &face_));
+    path_ = path;
+}
+
+void TwFont::LoadFromMemory(const void* data, int size) {
+    Unload();
+    engine_ = GetEngine();
+    Load(FT_New_Memory_Face(engine_.get(), static_cast<const FT_Byte*>(data), size, 0, &face_));
+}
+
+void TwFont::Load(int error) {
+    if (error) {
+        face_ = nullptr;
+        engine_.reset();
+        const TwString reason = error == FT_Err_Unknown_File_Format ? Translate("Unknown font file format.")
+                                                                    : Translate("Invalid font file format.");
+        throw TwException({}, Translate("Invalid file contents. ") + reason, 256);
+    }
+    SetFromFace(*face_);
+    ascent_ = descent_ = lineHeight_ = 0;
+}
+
+void TwFont::SetSyntheticStyle(bool bold, bool italic) {
+    ClearGlyphCache();
+    const bool slant = italic && !italic_, widen = bold && !bold_;
+    if (!face_ || (!slant && !widen)) return;
+    italic_ |= slant;
+    bold_ |= widen;
+    FT_Matrix matrix{widen ? 0x14000 : 0x10000, slant ? 0x4000 : 0, 0, 0x10000};
+    FT_Set_Transform(face_, &matrix, nullptr);
+}
+
+void TwFont::SetSize(double height, double width) {
+    ClearGlyphCache();
+    // Larger ones would not fit the engine's numbers, and no screen.
+    const auto limited = [](double size) { return std::clamp(size, -10000.0, 10000.0); };
+    const bool isNumber = height == height && width == width;
+    height = limited(height);
+    width = limited(width);
+    const bool accepted =
+        face_ && isNumber &&
+        (height >= 0 && width >= 0
+             ? FT_Set_Char_Size(face_, FT_F26Dot6(width * 64), FT_F26Dot6(height * 64), 0, 0)
+             : FT_Set_Pixel_Sizes(face_, FT_UInt(std::max(-width, 0.0)), FT_UInt(std::max(-height, 0.0)))) ==
+            0;
+    if (!accepted || face_->size->metrics.height <= 0)
+        throw TwException("Unable to accept required font size.");
+    const FT_Size_Metrics& metrics = face_->size->metrics;
+    ascent_ = int(metrics.ascender / 64);
+    descent_ = int(-(metrics.descender / 64));
+    lineHeight_ = std::max(int(metrics.height / 64), ascent_ + descent_);
+}
+
+TwGlyph TwFont::RenderGlyph(char16_t character) {
+    TwGlyph glyph;
+    if (!face_ || FT_Load_Char(face_, character, FT_LOAD_RENDER | FT_LOAD_FORCE_AUTOHINT | FT_LOAD_NO_BITMAP))
+        return glyph;
+    const FT_GlyphSlotRec& slot = *face_->glyph;
+    const FT_Bitmap& image = slot.bitmap;
+    if (image.width && image.rows && image.pixel_mode == FT_PIXEL_MODE_GRAY) {
+        glyph.image = std::make_unique<TwAlphaMask>();
+        glyph.image->Create(int(image.width), int(image.rows));
+        for (int y = 0; y < int(image.rows); ++y)
+            for (int x = 0; x < int(image.width); ++x)
+                glyph.image->SetValue(x, y, image.buffer[ptrdiff_t(y) * image.pitch + x]);
+        glyph.image->BuildRuns();
+    }
+    glyph.advanceX = int(slot.advance.x / 64);
+    glyph.advanceY = int(slot.advance.y / 64);
+    glyph.left = slot.bitmap_left;
+    glyph.top = ascent_ - slot.bitmap_top;
+    return glyph;
+}
+
+const TwGlyph& TwFont::GetGlyph(char16_t character) {
+    std::unique_ptr<Page>& page = glyphs_[character >> 8];
+    if (!page) page = std::make_unique<Page>();
+    std::unique_ptr<TwGlyph>& glyph = (*page)[character & 255];
+    if (!glyph) glyph = std::make_unique<TwGlyph>(RenderGlyph(character));
+    return *glyph;
+}
+
+int TwFont::GetTextWidth(const TwString& text) {
+    int width = 0;
+    for (int i = 0; i < text.Length(); ++i) width += GetAdvance(text[i]);
+    return width;
+}
+
+int TwFont::CountFittingChars(const TwString& text, int maxWidth, int* width) {
+    int count = 0, used = 0;
+    for (; count < text.Length() && text[count] != u'\n'; ++count) {
+        const char16_t c = text[count];
+        if (c < u' ' && c != u'\t') continue;
+        const int advance = GetAdvance(c);
+        if (used + advance > maxWidth) break;
+        used += advance;
+    }
+    if (width) *width = used;
+    return count;
+}
+
+int TwFont::CountFittingWordChars(const TwString& text, int maxWidth, int* width) {
+    int used = 0;
+    int count = CountFittingChars(text, maxWidth, &used);
+    if (count < text.Length()) {
+        // The character that no longer fits may be the break itself.
+        int last = count;
+        while (last >= 0 && text[last] > u' ') --last;
+        if (last >= 0) {
+            count = last + 1;
+            used = 0;
+            for (int i = 0; i < last; ++i)
+                if (text[i] >= u' ' || text[i] == u'\t') used += GetAdvance(text[i]);
+        }
+    }
+    if (width) *width = used;
+    return count;
+}
+
+void TwFont::ReScanSystemFonts() {
+    systemFontsScanned = true;
+    try {
+        TwStringList names;
+        const TwString folder = TwFile::GetSystemPath(TwFile::FontsPath);
+        TwFile::ListFiles(false, true, folder, folder, true, names);
+        const auto engine = GetEngine();
+        std::vector<TwFontDescriptor> fonts;
+        for (const TwString& name : names) {
+            TwFontDescriptor font;
+            font.path_ = CombinePaths(folder, name);
+            FT_Face face;
+            if (FT_New_Face(engine.get(), font.path_.ToUtf8().c_str(), 0, &face)) continue;
+            font.SetFromFace(*face);
+            if (FT_IS_SCALABLE(face)) fonts.push_back(font);
+            FT_Done_Face(face);
+        }
+        std::stable_sort(fonts.begin(), fonts.end(),
+                         [](const TwFontDescriptor& a, const TwFontDescriptor& b) {
+                             const int order = CompareNoCase(a.name_, b.name_);
+                             return order ? order < 0 : a.bold_ + a.italic_ < b.bold_ + b.italic_;
+                         });
+        SystemFonts() = std::move(fonts);
+    } catch (...) {
+        SwallowException("TwFont::ReScanSystemFonts");
+    }
+}
+
+const TwFontDescriptor& TwFont::FindSystemFontFile(const TwString& name, bool bold, bool italic,
+                                                   bool acceptOtherStyles) {
+    if (!systemFontsScanned) ReScanSystemFonts();
+    const TwFontDescriptor* family = nullptr;
+    for (const TwFontDescriptor& font : SystemFonts()) {
+        if (CompareNoCase(font.name_, name) != 0) continue;
+        if (font.bold_ == bold && font.italic_ == italic) return font;
+        if (!family) family = &font;
+    }
+    if (!family) throw TwException(Format(Translate("Font {0} was not found in the system."), name));
+    if (!acceptOtherStyles)
+        throw TwException(
+            Format(Translate("Font {0} was not found in the system with correct styles."), name));
+    return *family;
+}

@@ -1,0 +1,101 @@
+#pragma once
+
+#include "core/object.h"
+#include "core/string.h"
+#include "gui/draw/alpha_mask.h"
+
+#include <array>
+#include <memory>
+
+struct FT_FaceRec_;
+struct FT_LibraryRec_;
+
+/// One font file: where it lies and what it is called. Regular, italic and bold faces go by the name of their
+/// family; all others have the name of their style behind it.
+class TwFontDescriptor : public TwObject {
+public:
+    const TwString& GetPath() const { return path_; }
+    const TwString& GetName() const { return name_; }
+    bool IsItalic() const { return italic_; }
+    bool IsBold() const { return bold_; }
+
+protected:
+    friend class TwFont;
+    void SetFromFace(const FT_FaceRec_& face);
+
+    TwString path_;
+    TwString name_;
+    bool italic_ = false;
+    bool bold_ = false;
+};
+
+/// One character of a font at its size.
+struct TwGlyph {
+    int advanceX = 0;
+    int advanceY = 0;
+    // From the pen and the top of the line to the image.
+    int left = 0;
+    int top = 0;
+    std::unique_ptr<TwAlphaMask> image; // none for spaces and what the font cannot draw
+};
+
+/// A font of one size, with a memory of the glyphs it has drawn. Load it, then set its size; bold and italic
+/// that it lacks can be added. One thread at a time, also for measuring.
+class TwFont : public TwFontDescriptor {
+public:
+    TwFont() = default;
+    TwFont(const TwFont&) = delete;
+    TwFont& operator=(const TwFont&) = delete;
+    ~TwFont() override;
+
+    /// A font of the system. With `acceptOtherStyles` any face of the family serves, else a missing one
+    /// throws.
+    void Open(const TwString& name, bool bold, bool italic, bool acceptOtherStyles);
+    void LoadFromFile(const TwFontDescriptor& descriptor);
+    /// Does not copy the bytes: the caller keeps them as long as the font uses them.
+    void LoadFromMemory(const void* data, int size);
+    void Unload();
+
+    /// What the face is already stays as it is.
+    void SetSyntheticStyle(bool bold, bool italic);
+    /// In pixels, negative ones for whole pixels; a width of 0 follows the height. Throws when the font
+    /// cannot have it.
+    void SetSize(double height, double width);
+
+    int GetAscent() const { return ascent_; }
+    int GetDescent() const { return descent_; }
+    int GetLineHeight() const { return lineHeight_; }
+    /// Added to the advance of every character.
+    int GetExtraSpacing() const { return extraSpacing_; }
+    void SetExtraSpacing(int pixels) { extraSpacing_ = pixels; }
+
+    /// Valid until the font's size, style or face changes.
+    const TwGlyph& GetGlyph(char16_t character);
+    int GetAdvance(char16_t character) { return GetGlyph(character).advanceX + extraSpacing_; }
+
+    int GetTextWidth(const TwString& text);
+    /// How many characters of the first line fit into a width, and how wide they are.
+    int CountFittingChars(const TwString& text, int maxWidth, int* width = nullptr);
+    /// The same, up to the last place where the line may wrap, unless all of it fits.
+    int CountFittingWordChars(const TwString& text, int maxWidth, int* width = nullptr);
+
+    /// Lists the fonts of the system anew. The first look-up does it.
+    static void ReScanSystemFonts();
+    static const TwFontDescriptor& FindSystemFontFile(const TwString& name, bool bold, bool italic,
+                                                      bool acceptOtherStyles);
+
+private:
+    void ClearGlyphCache();
+    void Load(int error);
+    TwGlyph RenderGlyph(char16_t character);
+
+    std::shared_ptr<FT_LibraryRec_> engine_;
+    FT_FaceRec_* face_ = nullptr;
+    int ascent_ = 0;
+    int descent_ = 0;
+    int lineHeight_ = 0;
+    int extraSpacing_ = 0;
+
+    using Page = std::array<std::unique_ptr<TwGlyph>, 256>;
+    std::array<std::unique_ptr<Page>, 256> glyphs_;
+};

@@ -1,0 +1,195 @@
+#include "gui/draw/tests/box_font.h"
+
+#include "core/exception.h"
+#include "gui/draw/bitmap_drawer.h"
+#include "gui/draw/text.h"
+
+#include <climits>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct BoxFont : TwFont {
+    std::vector<uint8_t> bytes;
+    explicit BoxFont(const std::string& style = "Regular", int flags = 0)
+        : bytes(MakeBoxFont("Box", style, flags)) {
+        LoadFromMemory(bytes.data(), int(bytes.size()));
+        SetSize(20, 0);
+    }
+};
+
+// Each line as "x,y:text width".
+std::string Layout(const TwRect& rect, const char* text, int flags, BoxFont& font) {
+    TwTextLineIterator lines(rect, TwString::Literal(text), font, TwTextFlags(flags));
+    std::string result;
+    if (lines.GetLineCount() == 0) return "nothing";
+    do {
+        const auto& line = lines.GetLine();
+        result += std::to_string(line.x) + "," + std::to_string(line.y) + ":" +
+                  lines.GetText().Mid(line.start, line.length).ToUtf8() + " " + std::to_string(line.width) +
+                  "|";
+    } while (lines.NextLine());
+    return result;
+}
+
+TEST(Text, Layout) {
+    BoxFont font;
+    ASSERT_EQ(font.GetLineHeight(), 20);
+    ASSERT_EQ(font.GetAscent(), 16);
+    ASSERT_EQ(font.GetTextWidth("a b"), 25);
+    const struct {
+        const char* name;
+        TwRect rect;
+        const char* text;
+        int flags;
+        const char* lines;
+    } cases[] = {
+        {"fits", {0, 0, 24, 99}, "a b", 0, "0,0:a b 25|"},
+        {"wraps at the space", {0, 0, 23, 99}, "a b", 0, "0,0:a 10|0,20:b 10|"},
+        {"cuts long words", {0, 0, 24, 99}, "abcde", 0, "0,0:ab 20|0,20:cd 20|0,40:e 10|"},
+        {"first character too wide", {0, 0, 8, 99}, "ab", 0, "nothing"},
+        {"empty", {0, 0, 99, 99}, "", 0, "nothing"},
+        {"empty line between", {0, 0, 99, 99}, "a\n\nb", 0, "0,0:a 10|0,20: 0|0,40:b 10|"},
+        {"line feed at the end", {0, 0, 99, 99}, "ab\n", 0, "0,0:ab 20|"},
+        {"control characters take no room", {0, 0, 24, 99}, "a\1b", 0, "0,0:a\1b 20|"},
+        {"single line", {0, 0, 14, 99}, "ab cd", TwTextSingleLine, "0,0:ab cd 45|"},
+        {"single line, space at the end", {0, 0, 99, 99}, "ab ", TwTextSingleLine, "0,0:ab 25|"},
+        {"single line, up to the line feed", {0, 0, 99, 99}, "ab\ncd", TwTextSingleLine, "0,0:ab 20|"},
+        {"centred", {0, 0, 20, 26}, "ab", TwTextCenter | TwTextMiddle, "1,3:ab 20|"},
+        {"centred, too wide", {0, 0, 17, 99}, "ab", TwTextCenter | TwTextSingleLine, "-1,0:ab 20|"},
+        {"right and bottom", {10, 10, 49, 69}, "ab", TwTextRight | TwTextBottom, "30,50:ab 20|"},
+        {"taller than its rectangle", {0, 5, 99, 14}, "a\nb", TwTextMiddle, "0,5:a 10|"},
+        {"lines below the rectangle", {0, 0, 10, 39}, "a b c d", 0, "0,0:a 10|0,20:b 10|"},
+        {"without end", {0, 0, INT_MAX - 2, INT_MAX - 2}, "a b\nc", 0, "0,0:a b 25|0,20:c 10|"},
+        {"everywhere",
+         {INT_MIN, INT_MIN, INT_MAX, INT_MAX},
+         "a",
+         TwTextRight,
+         "1073741824,-1073741824:a 10|"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(Layout(c.rect, c.text, c.flags, font), c.lines) << c.name;
+
+    const TwTextLineIterator all({0, 0, 24, 0}, "ab cd e", font, 0);
+    EXPECT_EQ(all.GetLineCount(), 3);
+    EXPECT_EQ(all.GetTotalHeight(), 60);
+    EXPECT_EQ(all.GetMaxWidth(), 20);
+}
+
+// Where boxes begin in a row of pixels.
+std::string Boxes(TwBitmap& bitmap, int y) {
+    std::string starts;
+    const TwSourcePixels pixels = bitmap;
+    for (int x = 0; x < pixels.width; ++x)
+        if (pixels.Row(y)[x].alpha > 127 && (x == 0 || pixels.Row(y)[x - 1].alpha <= 127))
+            starts += std::to_string(x) + " ";
+    return starts;
+}
+
+TEST(Text, Drawing) {
+    BoxFont font;
+    constexpr TwColor ink{10, 20, 30, 255};
+    TwBitmap bitmap({60, 60}, false);
+    TwDrawerToTwBitmap drawer(bitmap);
+    drawer.AlignedTextOut(&font, {3, 0, 59, 59}, "a b\nc", 0, ink, TwColorOp::Copy);
+    EXPECT_EQ(Boxes(bitmap, 15), "3 18 ");
+    EXPECT_EQ(Boxes(bitmap, 35), "3 ");
+    EXPECT_EQ(Boxes(bitmap, 16), "") << "below the baseline";
+    EXPECT_EQ(Boxes(bitmap, 5), "") << "above the boxes";
+    EXPECT_EQ(drawer.GetPixel({5, 10}), ink);
+    EXPECT_EQ(drawer.GetPixel({12, 10}), TwColor()) << "glyphs touch only what they cover";
+
+    // Eight pixels of slack: one goes behind each of five characters, the rest into the gap.
+    TwBitmap justified({53, 40}, false);
+    TwDrawerToTwBitmap(justified).AlignedTextOut(&font, {0, 0, 52, 39}, "ab cd efghi", TwTextJustify, ink,
+                                                 TwColorOp::Copy);
+    EXPECT_EQ(Boxes(justified, 10), "0 11 31 42 ");
+    EXPECT_EQ(Boxes(justified, 30), "0 10 20 30 40 ") << "the last line stays as it is";
+}
+
+TEST(Text, Shadow) {
+    BoxFont font;
+    const auto draw = [&](double size, uint8_t opacity, TwColor color) {
+        font.SetSize(size, 0);
+        TwBitmap bitmap({30, 30}, false);
+        TwDrawerToTwBitmap drawer(bitmap);
+        drawer.opacity = opacity;
+        drawer.AlignedTextOut(&font, {0, 0, 29, 29}, "a", 0, color, TwColorOp::Copy);
+        // The box ends in the eighth column at size 20 and in the fourth at size 10.
+        return drawer.GetPixel(size > 10 ? TwVector2DT<int>{8, 10} : TwVector2DT<int>{4, 6});
+    };
+    EXPECT_EQ(draw(20, 255, {1, 2, 3, 255}), (TwColor{254, 253, 252, 255}));
+    EXPECT_EQ(draw(20, 0, {1, 2, 3, 255}), TwColor());
+    EXPECT_EQ(draw(10, 255, {1, 2, 3, 255}), TwColor());
+}
+
+TEST(Font, FittingCharacters) {
+    BoxFont font;
+    int width = 0;
+    EXPECT_EQ(font.CountFittingChars("ab cd", 35, &width), 4);
+    EXPECT_EQ(width, 35);
+    EXPECT_EQ(font.CountFittingWordChars("ab cd", 35, &width), 3);
+    EXPECT_EQ(width, 20);
+    EXPECT_EQ(font.CountFittingWordChars("ab cd", 45, &width), 5);
+    EXPECT_EQ(width, 45);
+    EXPECT_EQ(font.CountFittingWordChars("abcd", 35, &width), 3);
+    EXPECT_EQ(width, 30);
+    EXPECT_EQ(font.CountFittingChars("a\nb", 99), 1);
+    font.SetExtraSpacing(3);
+    EXPECT_EQ(font.GetTextWidth("ab"), 26);
+}
+
+TEST(Font, NamesAndStyles) {
+    const struct {
+        const char* style;
+        int flags;
+        const char* name;
+        bool bold, italic;
+    } cases[] = {
+        {"Regular", 0, "Box", false, false},
+        {"Book", 0, "Box", false, false},
+        {"Bold", 1, "Box", true, false},
+        {"Oblique", 2, "Box", false, true},
+        {"Bold Italic", 3, "Box Bold Italic", true, true},
+        {"Light", 0, "Box Light", false, false},
+    };
+    for (const auto& c : cases) {
+        BoxFont font(c.style, c.flags);
+        EXPECT_EQ(font.GetName().ToUtf8(), c.name);
+        EXPECT_EQ(font.IsBold(), c.bold);
+        EXPECT_EQ(font.IsItalic(), c.italic);
+    }
+
+    BoxFont font;
+    const auto size = [&] { return font.GetGlyph(u'a').image->GetWidth(); };
+    const int plain = size();
+    font.SetSyntheticStyle(true, false);
+    EXPECT_EQ(size(), plain * 5 / 4);
+    EXPECT_TRUE(font.IsBold());
+    BoxFont bold("Bold", 1);
+    bold.SetSyntheticStyle(true, false);
+    EXPECT_EQ(bold.GetGlyph(u'a').image->GetWidth(), plain) << "a bold face needs no stretching";
+}
+
+TEST(Font, Failures) {
+    const auto message = [](auto action) {
+        try {
+            action();
+        } catch (const TwException& e) {
+            return e.message.ToUtf8();
+        }
+        return std::string("none");
+    };
+    TwFont font;
+    const std::string garbage(1000, 'x');
+    EXPECT_EQ(message([&] { font.LoadFromMemory(garbage.data(), int(garbage.size())); }),
+              "Invalid file contents. Unknown font file format.");
+    EXPECT_EQ(message([&] { font.SetSize(12, 0); }), "Unable to accept required font size.");
+    EXPECT_EQ(font.GetTextWidth("abc"), 0);
+    BoxFont box;
+    EXPECT_EQ(message([&] { box.SetSize(0.0 / 0.0, 0); }), "Unable to accept required font size.");
+    EXPECT_EQ(box.GetLineHeight(), 20);
+    EXPECT_EQ(message([] { TwFont::FindSystemFontFile("No such font", false, false, true); }),
+              "Font No such font was not found in the system.");
+}
+
+} // namespace

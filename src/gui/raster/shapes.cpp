@@ -1,0 +1,218 @@
+#include "gui/raster/shapes.h"
+
+#include "gui/raster/blend.h"
+#include "gui/raster/brush.h"
+
+#include <cmath>
+#include <iterator>
+
+namespace {
+
+// Strength of the pixel at (x, y) from the centre of a disc: full up to the radius, none one pixel beyond.
+int DiscCoverage(int64_t radius, int64_t x, int64_t y) {
+    const float inside = float(radius) - std::sqrt(float(x * x + y * y)) + 1.0f;
+    return int(255.0f * std::clamp(inside, 0.0f, 1.0f));
+}
+
+// A circle at the step i from one of its axes: the first pixel outside it and how strong that one is. The
+// pixel next to it on the inside takes the rest of 255.
+struct ArcStep {
+    int64_t outer;
+    int coverage;
+};
+
+ArcStep ArcAt(int64_t radius, int64_t i) {
+    const float exact = std::sqrt(float(radius * radius - i * i));
+    const int64_t outer = int64_t(exact + 1.0f);
+    return {outer, std::max(0, int(255.0f - 255.0f * std::abs(float(outer) - exact)))};
+}
+
+// The four quarters of a circle, drawn apart round the corners of `centres`, without the pixels on the axes.
+// Each of the four directions along an axis is walked alone, and only where it can be seen.
+void RasterArcs(const RasterBrush& brush, const TwRect& centres, int64_t radius) {
+    if (radius < 1) return;
+    // The step at which the two octants of a quarter meet on the diagonal.
+    int64_t last = 1;
+    for (int64_t high = radius; last < high;) {
+        const int64_t middle = (last + high) / 2;
+        if (ArcAt(radius, middle).outer > middle + 1)
+            last = middle + 1;
+        else
+            high = middle;
+    }
+    const bool onDiagonal = ArcAt(radius, last).outer <= last;
+
+    const TwRect& clip = brush.clip;
+    const auto walk = [&](int64_t start, int direction, int64_t visibleFrom, int64_t visibleTo, auto dots) {
+        const int64_t from = direction > 0 ? visibleFrom - start : start - visibleTo;
+        const int64_t to = direction > 0 ? visibleTo - start : start - visibleFrom;
+        for (int64_t i = std::max<int64_t>(from, 1); i <= std::min(to, last); ++i)
+            dots(start + direction * i, ArcAt(radius, i), i == last);
+    };
+    const auto alongX = [&](int64_t x, ArcStep step, bool meeting) {
+        brush.Dot(x, centres.bottom + step.outer, step.coverage);
+        brush.Dot(x, centres.top - step.outer, step.coverage);
+        if (meeting && onDiagonal) return;
+        brush.Dot(x, centres.bottom + step.outer - 1, 255 - step.coverage);
+        brush.Dot(x, centres.top - step.outer + 1, 255 - step.coverage);
+    };
+    const auto alongY = [&](int64_t y, ArcStep step, bool meeting) {
+        if (meeting && onDiagonal) return;
+        brush.Dot(centres.right + step.outer, y, step.coverage);
+        brush.Dot(centres.left - step.outer, y, step.coverage);
+        if (meeting) return;
+        brush.Dot(centres.right + step.outer - 1, y, 255 - step.coverage);
+        brush.Dot(centres.left - step.outer + 1, y, 255 - step.coverage);
+    };
+    walk(centres.right, 1, clip.left, clip.right, alongX);
+    walk(centres.left, -1, clip.left, clip.right, alongX);
+    walk(centres.bottom, 1, clip.top, clip.bottom, alongY);
+    walk(centres.top, -1, clip.top, clip.bottom, alongY);
+}
+
+// The radius that fits into the rectangle, and the centres of the corner circles.
+struct Corners {
+    int radius;
+    TwRect centres;
+
+    Corners(const TwRect& r, int wanted) {
+        const int64_t half = std::min((int64_t(r.right) - r.left) / 2, (int64_t(r.bottom) - r.top) / 2);
+        radius = int(std::clamp<int64_t>(wanted, 0, half));
+        centres = {r.left + radius, r.top + radius, r.right - radius, r.bottom - radius};
+    }
+};
+
+} // namespace
+
+void RasterFillRectangle(const TwPixels& target, TwRect rect, TwColor colour, TwColorOp op) {
+    if (op == TwColorOp::Alphablend && colour.alpha == 255) op = TwColorOp::Copy;
+    const RasterBrush brush(target, colour, op);
+    const TwRect visible = rect.Intersect(brush.clip);
+    for (int y = visible.top; y <= visible.bottom; ++y) brush.Row(visible.left, visible.right, y);
+}
+
+void RasterFillGradient(const TwPixels& target, TwRect rect, TwColor from, TwColor to, bool leftToRight,
+                        TwColorOp op) {
+    const TwRect visible = rect.Intersect(target.Visible());
+    if (visible.IsEmpty()) return;
+    const int64_t start = leftToRight ? rect.left : rect.top;
+    const int64_t span = std::max<int64_t>((leftToRight ? rect.right : rect.bottom) - start, 1);
+    const auto colourAt = [&](int position) {
+        const int w = int((position - start) * 255 / span);
+        return TwColor{uint8_t(BlendMix(from.blue, to.blue, w)), uint8_t(BlendMix(from.green, to.green, w)),
+                       uint8_t(BlendMix(from.red, to.red, w)), uint8_t(BlendMix(from.alpha, to.alpha, w))};
+    };
+    const RowOps& ops = Rows(op);
+    if (!leftToRight) {
+        for (int y = visible.top; y <= visible.bottom; ++y)
+            ops.solid(target.Row(y) + visible.left, visible.right - visible.left + 1, colourAt(y), 255);
+        return;
+    }
+    TwColor colours[256];
+    for (int x = visible.left; x <= visible.right; x += int(std::size(colours))) {
+        const int n = std::min(visible.right - x + 1, int(std::size(colours)));
+        for (int i = 0; i < n; ++i) colours[i] = colourAt(x + i);
+        for (int y = visible.top; y <= visible.bottom; ++y) ops.source(target.Row(y) + x, colours, n, 255);
+    }
+}
+
+void RasterRectangle(const TwPixels& target, TwRect rect, TwColor colour, TwColorOp op) {
+    if (target.surface && (op == TwColorOp::Copy || (op == TwColorOp::Alphablend && colour.alpha >= 240))) {
+        op = TwColorOp::Copy;
+        colour.alpha = 255;
+    }
+    const RasterBrush brush(target, colour, op);
+    const auto [left, right] = std::minmax(rect.left, rect.right);
+    const auto [top, bottom] = std::minmax(rect.top, rect.bottom);
+    brush.Row(left, right, top);
+    brush.Row(left, right, bottom);
+    brush.Column(left, int64_t(top) + 1, int64_t(bottom) - 1);
+    brush.Column(right, int64_t(top) + 1, int64_t(bottom) - 1);
+}
+
+void RasterRoundRectangle(const TwPixels& target, TwRect rect, int radius, TwColor colour, TwColorOp op) {
+    if (rect.IsEmpty()) return;
+    const RasterBrush brush(target, colour, op);
+    const auto [r, centres] = Corners(rect, radius);
+    brush.Row(centres.left, centres.right, rect.top);
+    if (rect.bottom > rect.top) brush.Row(centres.left, centres.right, rect.bottom);
+    // Square corners belong to the rows.
+    const int64_t top = r ? centres.top : int64_t(rect.top) + 1;
+    const int64_t bottom = r ? centres.bottom : int64_t(rect.bottom) - 1;
+    brush.Column(rect.left, top, bottom);
+    if (rect.right > rect.left) brush.Column(rect.right, top, bottom);
+    RasterArcs(brush, centres, r);
+}
+
+void RasterFillRoundRectangle(const TwPixels& target, TwRect rect, int radius, TwColor colour, TwColorOp op) {
+    if (rect.IsEmpty()) return;
+    const RasterBrush brush(target, colour, op);
+    const auto [r, centres] = Corners(rect, radius);
+    const TwRect visible = rect.Intersect(brush.clip);
+    for (int y = visible.top; y <= visible.bottom; ++y) {
+        const int64_t dy =
+            y < centres.top ? int64_t(centres.top) - y : std::max<int64_t>(int64_t(y) - centres.bottom, 0);
+        if (dy == 0) {
+            brush.Row(rect.left, rect.right, y);
+            continue;
+        }
+        const float row = float(dy) - 0.5f;
+        const int64_t extent = int64_t(std::sqrt(float(int64_t(r) * r) - row * row) + 0.99f);
+        // Only the last pixel at each end is softened, but all corner pixels of the outermost rows.
+        const int64_t soft = dy == r ? 0 : extent;
+        for (int64_t dx = std::max<int64_t>(soft, 1); dx <= extent; ++dx) {
+            const int coverage = DiscCoverage(r, dx, dy);
+            brush.Dot(centres.left - dx, y, coverage);
+            brush.Dot(centres.right + dx, y, coverage);
+        }
+        const int64_t full = soft ? extent - 1 : 0;
+        brush.Row(centres.left - full, centres.right + full, y);
+    }
+}
+
+void RasterCircle(const TwPixels& target, TwVector2DT<int> centre, int radius, TwColor colour, TwColorOp op) {
+    if (radius < 0) return;
+    const RasterBrush brush(target, colour, op);
+    const int64_t x = centre.x, y = centre.y;
+    brush.Dot(x, y + radius, 255);
+    brush.Dot(x, y - radius, 255);
+    brush.Dot(x + radius, y, 255);
+    brush.Dot(x - radius, y, 255);
+    RasterArcs(brush, {centre.x, centre.y, centre.x, centre.y}, radius);
+}
+
+void RasterFillCircle(const TwPixels& target, TwVector2DT<int> centre, int radius, TwColor colour,
+                      TwColorOp op) {
+    if (radius < 1) return;
+    const RasterBrush brush(target, colour, op);
+    const int64_t r = radius;
+    const int64_t first = std::max(brush.clip.top - int64_t(centre.y), -r);
+    const int64_t last = std::min(brush.clip.bottom - int64_t(centre.y), r);
+    for (int64_t dy = first; dy <= last; ++dy) {
+        const int64_t y = centre.y + dy;
+        const double row = double(std::abs(dy)) - 0.5;
+        const int64_t half = int64_t(std::sqrt(float(double(r * r) - row * row)) + 0.5f);
+        // The first and the last row are softened all along, the others at their ends.
+        const int64_t soft = std::abs(dy) == r ? 0 : half;
+        if (soft) {
+            brush.Dot(centre.x - half, y, DiscCoverage(r, half, dy));
+            brush.Row(centre.x - half + 1, centre.x + half - 1, y);
+            brush.Dot(centre.x + half, y, DiscCoverage(r, half, dy));
+        } else {
+            for (int64_t dx = -half; dx <= half; ++dx) brush.Dot(centre.x + dx, y, DiscCoverage(r, dx, dy));
+        }
+    }
+}
+
+void RasterContrastAndBrightness(const TwPixels& target, int contrast, int brightness) {
+    uint8_t changed[256];
+    for (int c = 0; c < 256; ++c)
+        changed[c] =
+            uint8_t(std::clamp<int64_t>(int64_t(c - 127) * contrast / 255 + brightness + 127, 0, 255));
+    const TwRect visible = target.Visible();
+    for (int y = visible.top; y <= visible.bottom; ++y)
+        for (int x = visible.left; x <= visible.right; ++x) {
+            TwColor& d = target.Row(y)[x];
+            d = {changed[d.blue], changed[d.green], changed[d.red], d.alpha};
+        }
+}

@@ -1,0 +1,198 @@
+#include "gui/raster/blits.h"
+
+#include "gui/raster/quad.h"
+#include "gui/raster/rows.h"
+
+#include <utility>
+
+namespace {
+
+// How one axis of dest reads the source: at position p, the mix of two neighbours. Everything is counted from
+// the rectangle's own corner and not from the part in sight.
+class Axis {
+public:
+    struct Sample {
+        int first;  // the second is the next pixel, where the image has one
+        int weight; // of the second, 0 to 255
+    };
+
+    // from, to: ends of dest. low, high: ends of the source rectangle, in an image of `size` pixels.
+    Axis(int from, int to, int low, int high, int size, bool repeat)
+        : from_(from), to_(to), size_(size), repeat_(repeat) {
+        if (repeat) {
+            low_ = std::max(low, 0);
+            period_ = int64_t(std::min(high, size - 1)) - low_ + 1;
+            if (period_ < 1) to_ = from_ - 1;
+            return;
+        }
+        if (low > high || high < 0 || low >= size) {
+            to_ = from_ - 1;
+            return;
+        }
+        const int64_t length = to_ - from_;
+        scale_ = length ? float(int64_t(high) - low) / float(length) : 0.0f;
+        start_ = float(low);
+        // Columns without a source pixel are left out.
+        const float inverse = scale_ != 0 ? 1 / scale_ : 0.0f;
+        if (low < 0) {
+            from_ += int64_t(inverse * float(-int64_t(low)));
+            start_ = 0;
+        }
+        if (high >= size) to_ = std::min(to_, from_ + int64_t((float(size - 1) - start_) * inverse));
+    }
+
+    int64_t From() const { return from_; }
+    int64_t To() const { return to_; }
+
+    Sample At(int position) const {
+        if (size_ == 1) return {0, 0};
+        if (repeat_) return {low_ + int((position - from_) % period_), 0};
+        const float at = float(position - from_) * scale_ + start_;
+        const int first = std::clamp(int(at), 0, size_ - 2);
+        return {first, std::clamp(int((at - float(first)) * 255), 0, 255)};
+    }
+
+private:
+    int64_t from_, to_;
+    int size_;
+    bool repeat_;
+    int low_ = 0;
+    int64_t period_ = 1;
+    float scale_ = 0, start_ = 0;
+};
+
+// Rows are stretched in strips, so that all that is kept fits on the stack and into the nearest cache.
+constexpr int StripWidth = 2048;
+
+// Not cleared: that would take longer than a small picture.
+struct Scratch {
+    union {
+        TwColor pixels[StripWidth];
+    };
+    Scratch() {}
+};
+
+// Stretches source rows across, then mixes two of them. The last two are kept: their numbers differ by one,
+// so each has its own place. Exact weights run to 256, and a pixel that is hit exactly stays as it is.
+template<bool Exact> class Strip {
+public:
+    Strip(const TwSourcePixels& source, const Axis& across, int left, int count)
+        : source_(source), count_((count + 3) & ~3) {
+        for (int i = 0; i < count_; ++i) {
+            auto [first, weight] = across.At(left + std::min(i, count - 1));
+            // The last column has no neighbour: it is the one before it, all the way over.
+            if (first == source.width - 1) first -= 1, weight = 255;
+            first_[i] = first;
+            weights_[i] = Weight(weight);
+        }
+    }
+
+    void Mix(TwColor* out, int n, Axis::Sample down) {
+        const TwColor* upper = Row(down.first);
+        const TwColor* lower = down.weight ? Row(down.first + 1) : upper;
+        const __m128i w = _mm_set1_epi32(Weight(down.weight));
+        const auto four = [&] { return quad::Mix<Exact>(quad::Load(upper), quad::Load(lower), w); };
+        for (; n >= 4; n -= 4, upper += 4, lower += 4, out += 4) quad::Store(out, four());
+        if (n > 0) {
+            TwColor last[4];
+            quad::Store(last, four());
+            std::copy_n(last, n, out);
+        }
+    }
+
+private:
+    static int Weight(int weight) {
+        if (Exact) weight += weight >> 7;
+        return weight * 0x10001;
+    }
+
+    const TwColor* Row(int y) {
+        TwColor* row = rows_[y & 1].pixels;
+        if (std::exchange(have_[y & 1], y) == y) return row;
+        const TwColor* s = source_.Row(y);
+        if (source_.width == 1) {
+            std::fill_n(row, count_, *s);
+            return row;
+        }
+        const auto two = [s](int first) {
+            return _mm_loadl_epi64(reinterpret_cast<const __m128i*>(s + first));
+        };
+        const int* first = first_;
+        // Rows of large pictures are too far apart for the processor to see the next one coming.
+        const uintptr_t next = uintptr_t(s) + 2 * source_.pitch * sizeof *s;
+        for (int i = 0, n = count_; i < n; i += 4, first += 4) {
+            const __m128i a = _mm_unpacklo_epi32(two(first[0]), two(first[1]));
+            const __m128i b = _mm_unpacklo_epi32(two(first[2]), two(first[3]));
+            const __m128i w = _mm_load_si128(reinterpret_cast<const __m128i*>(weights_ + i));
+            _mm_prefetch(reinterpret_cast<const char*>(next + first[0] * sizeof *s), _MM_HINT_T0);
+            quad::Store(row + i, quad::Mix<Exact>(_mm_unpacklo_epi64(a, b), _mm_unpackhi_epi64(a, b), w));
+        }
+        return row;
+    }
+
+    const TwSourcePixels& source_;
+    const int count_;
+    int have_[2] = {-1, -1};
+    int first_[StripWidth];
+    alignas(16) int weights_[StripWidth];
+    Scratch rows_[2];
+};
+
+template<bool Exact> void StretchRows(const TwPixels& target, const TwRect& part,
+                                      const TwSourcePixels& source, const Axis& across, const Axis& down,
+                                      int alpha, TwColorOp op) {
+    const RowOps& ops = Rows(op, target.surface);
+    const bool plainCopy = op == TwColorOp::Copy && alpha == 255;
+    for (int x = part.left; x <= part.right; x += StripWidth) {
+        const int n = std::min(StripWidth, part.right - x + 1);
+        Strip<Exact> strip(source, across, x, n);
+        Scratch row;
+        for (int y = part.top; y <= part.bottom; ++y) {
+            TwColor* const d = target.Row(y) + x;
+            if (plainCopy) {
+                strip.Mix(d, n, down.At(y));
+            } else {
+                strip.Mix(row.pixels, n, down.At(y));
+                ops.source(d, row.pixels, n, alpha);
+            }
+        }
+    }
+}
+
+void Stretch(const TwPixels& target, const TwRect& dest, const TwSourcePixels& source, const TwRect& from,
+             int alpha, TwColorOp op, bool repeatColumns, bool repeatRows) {
+    if (dest.IsEmpty() || from.IsEmpty() || source.width < 1 || source.height < 1) return;
+    const Axis across(dest.left, dest.right, from.left, from.right, source.width, repeatColumns);
+    const Axis down(dest.top, dest.bottom, from.top, from.bottom, source.height, repeatRows);
+    const TwRect clip = target.Visible();
+    const int64_t left = std::max<int64_t>(across.From(), clip.left);
+    const int64_t right = std::min<int64_t>(across.To(), clip.right);
+    const int64_t top = std::max<int64_t>(down.From(), clip.top);
+    const int64_t bottom = std::min<int64_t>(down.To(), clip.bottom);
+    if (left > right || top > bottom) return;
+    const bool exact = target.surface && op == TwColorOp::Alphablend;
+    (exact ? StretchRows<true> : StretchRows<false>)(target, {int(left), int(top), int(right), int(bottom)},
+                                                     source, across, down, alpha, op);
+}
+
+} // namespace
+
+void RasterStretchBlt(const TwPixels& target, TwRect dest, const TwSourcePixels& source, TwRect sourceRect,
+                      int alpha, TwColorOp op) {
+    // On surfaces a Copy that changes no size takes the pixels as they are.
+    if (target.surface && op == TwColorOp::Copy &&
+        int64_t(dest.right) - dest.left == int64_t(sourceRect.right) - sourceRect.left &&
+        int64_t(dest.bottom) - dest.top == int64_t(sourceRect.bottom) - sourceRect.top)
+        return RasterBitBlt(target, dest, source, {sourceRect.left, sourceRect.top}, alpha, op);
+    Stretch(target, dest, source, sourceRect, alpha, op, false, false);
+}
+
+void RasterStretchBltH(const TwPixels& target, TwRect dest, const TwSourcePixels& source, TwRect sourceRect,
+                       int alpha, TwColorOp op) {
+    Stretch(target, dest, source, sourceRect, alpha, op, false, true);
+}
+
+void RasterStretchBltV(const TwPixels& target, TwRect dest, const TwSourcePixels& source, TwRect sourceRect,
+                       int alpha, TwColorOp op) {
+    Stretch(target, dest, source, sourceRect, alpha, op, true, false);
+}
