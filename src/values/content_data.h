@@ -1,0 +1,49 @@
+#pragma once
+
+#include "core/object.h"
+#include "core/shared.h"
+#include "core/string.h"
+
+#include <cstdint>
+#include <memory>
+
+/// What a control, a list item or a menu entry shows: a text, a picture beside it, or a document in place of
+/// both.
+///
+/// Records are shared through `TwSharedPtr`; whoever wants to change one calls `Detach` first. Pictures and
+/// documents are of types that only the windows know. They are shared, too, and so never changed.
+class TwContentData {
+public:
+    enum class Image : uint8_t { None, Bitmap, AlphaMask, StdIcon, StdBitmap };
+    enum class ImagePlace : uint8_t { Right, Left, Below, Above }; // seen from the text
+
+    static TwSharedPtr<TwContentData> FromText(const TwString& text, uint8_t textFlags) {
+        auto content = TwSharedPtr<TwContentData>::Create();
+        content->hasText = true;
+        content->text = text;
+        content->textFlags = textFlags;
+        return content;
+    }
+
+    bool hasText = false;
+    TwString text;
+    uint8_t textFlags = 8; // those of the drawer: centred vertically
+    uint8_t textAlpha = 255;
+    int32_t textColor = 0; // a colour of the style
+    int32_t font = -1;     // a font of the style; -1: that of the control
+
+    Image image = Image::None;
+    int32_t imageNumber = 0;                 // of an icon or bitmap of the style
+    std::shared_ptr<const TwObject> picture; // otherwise
+    int32_t maskColor = 1;                   // a colour of the style, for an alpha mask
+    uint8_t imageFlags = 0;
+    uint8_t imageAlpha = 255;
+    ImagePlace imagePlace = ImagePlace::Left;
+    int32_t spacing = 0; // between text and image; the style may ask for more
+
+    std::shared_ptr<const TwObject> document;
+
+    bool hasBorders = false; // of its own, instead of the style's
+    uint16_t borderX = 0, borderY = 0;
+    uint8_t placement = 5; // of the whole: 1 left, 2 right, 4 top, 8 bottom; 5 fills the control
+};

@@ -1,0 +1,18 @@
+#include "values/enum.h"
+
+#include "core/exception.h"
+#include "core/formatter.h"
+
+int ParseEnum(const TwVocabulary& vocabulary, const TwString& text) {
+    if (text.IsEmpty()) return vocabulary.empty_;
+    const uint32_t hash = HashIdentifier(text, text.Length(), vocabulary.prefixLength);
+    for (int slot = static_cast<int>(hash % vocabulary.count); slot < vocabulary.count;
+         slot = vocabulary.next_[slot]) {
+        const int number = vocabulary.slots_[slot];
+        if (CompareNoCase(text, vocabulary.GetName(number)) == 0) return number;
+    }
+    if (vocabulary.strictType_)
+        throw TwException(Format("Invalid {0} identifier to parse ({1}).",
+                                 TwString::Literal(vocabulary.strictType_), text));
+    return vocabulary.unknown_;
+}

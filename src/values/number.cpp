@@ -1,0 +1,194 @@
+#include "values/number.h"
+
+#include "core/format_matcher.h"
+#include "core/formatter.h"
+#include "io/xml.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <optional>
+
+namespace {
+
+/// Integers keep to what they can hold; not a number is 0 for them.
+template<class T> T Narrow(long double number) {
+    if constexpr (std::is_integral_v<T>) {
+        using Limits = std::numeric_limits<T>;
+        if (std::isnan(number)) return 0;
+        if (number <= Limits::min()) return Limits::min();
+        if (number >= Limits::max()) return Limits::max();
+    }
+    return static_cast<T>(number);
+}
+
+template<class T> T ToNumber(const TwString& text) {
+    if constexpr (std::is_integral_v<T>)
+        return static_cast<T>(text.ToInt64());
+    else
+        return static_cast<T>(TwNumberFormat::ParseDouble(text));
+}
+
+/// The one number in a text of that format.
+template<class T> std::optional<T> MatchNumber(const TwString& format, const TwString& text) {
+    TwFormatMatcher matcher(format, text);
+    T number = 0;
+    if constexpr (std::is_same_v<T, double>)
+        matcher.ReadDouble(number);
+    else if constexpr (std::is_same_v<T, float>)
+        matcher.ReadFloat(number);
+    else if constexpr (std::is_same_v<T, int64_t>)
+        matcher.ReadInt64(number);
+    else if constexpr (std::is_same_v<T, int32_t>)
+        matcher.ReadInt32(number);
+    else
+        matcher.ReadInt16(number);
+    return matcher.GetMatchedCount() == 1 ? std::optional(number) : std::nullopt;
+}
+
+} // namespace
+
+template<class T> TwValueNumber<T>::TwValueNumber(const TwLinkedValue<T>& storage, T minimum, T maximum)
+    : value(storage), minimum(minimum), maximum(maximum) {
+    TwValueNumber::Clamp();
+    // What a variable holds now, but an initial value as it was given.
+    defaultValue = storage.Get();
+    increment = Narrow<T>(Range() * 0.001);
+    if (increment <= 0) increment = 1;
+    maxIncrement = 10 * increment;
+}
+
+template<class T>
+void TwValueNumber<T>::SetIncrements(T newIncrement, T newMaxIncrement) requires std::is_floating_point_v<T> {
+    const T percent = Narrow<T>(Range() * 0.01);
+    const bool tooLarge = newIncrement > percent;
+    increment = tooLarge ? percent : newIncrement;
+    maxIncrement = tooLarge ? 10 * percent : newMaxIncrement;
+}
+
+template<class T> TwString TwValueNumber<T>::ToText() const {
+    if constexpr (std::is_integral_v<T>)
+        return TwString::FromInt64(value.Get());
+    else
+        return TwString::FromDouble(value.Get(), 6);
+}
+
+template<class T> void TwValueNumber<T>::FromText(const TwString& text) { value.Set(ToNumber<T>(text)); }
+
+template<class T> bool TwValueNumber<T>::SetDefault() { return Store(defaultValue); }
+
+template<class T> void TwValueNumber<T>::Save(TwXMLItem& item) const {
+    if constexpr (std::is_same_v<T, double>)
+        item.SetDoubleAttribute(name, value.Get());
+    else
+        TwValue::Save(item);
+}
+
+template<class T> void TwValueNumber<T>::Load(const TwXMLItem& item) {
+    const TwAttribute* attribute = item.FindAttribute(name);
+    if (!attribute) {
+        SetDefault();
+        return;
+    }
+    const auto number = MatchNumber<T>("{0}", attribute->value);
+    if (number && std::isfinite(static_cast<double>(*number))) value.Set(*number);
+}
+
+template<class T> void TwValueNumber<T>::LoadDefinition(const TwXMLItem& item) {
+    TwValue::LoadDefinition(item);
+    const auto read = [&](const TwString& attributeName, T& number) {
+        const TwAttribute* attribute = item.FindAttribute(attributeName);
+        if (attribute) number = ToNumber<T>(attribute->value);
+        return attribute != nullptr;
+    };
+    read("min", minimum);
+    read("max", maximum);
+    const bool hasDefault = read("default", defaultValue);
+    if (hasDefault) value.Set(defaultValue);
+    if (T number = 0; read("value", number)) {
+        value.Set(number);
+        if (!hasDefault) defaultValue = number;
+    }
+    read("inc", increment);
+    if (!read("maxinc", maxIncrement)) maxIncrement = std::max(maxIncrement, increment);
+    format = item.GetAttribute("format", format);
+}
+
+template<class T> const TwCharFilter& TwValueNumber<T>::GetCharFilter() const {
+    return std::is_integral_v<T> ? TwCharFilter::IntegerFilter : TwCharFilter::FloatFilter;
+}
+
+template<class T> TwString TwValueNumber<T>::FormatNumber(T number) const {
+    return unit ? unit->Format(static_cast<double>(number)) : Format(format, number);
+}
+
+template<class T> bool TwValueNumber<T>::ParseText(const TwString& text) {
+    std::optional<T> number;
+    if (!unit)
+        number = MatchNumber<T>(format, text);
+    else if (const auto parsed = unit->Parse(text))
+        number = Narrow<T>(*parsed);
+    return number && Change(*number);
+}
+
+template<class T> void TwValueNumber<T>::Clamp() {
+    if (value.Get() > maximum) value.Set(maximum);
+    if (value.Get() < minimum) value.Set(minimum);
+}
+
+/// True when the number, before it is clamped, is another one.
+template<class T> bool TwValueNumber<T>::Store(T number) {
+    if (std::isnan(number)) return false;
+    const bool differs = number != value.Get();
+    value.Set(number);
+    Clamp();
+    return differs;
+}
+
+/// True when the value ends up as another one.
+template<class T> bool TwValueNumber<T>::Change(T number) {
+    const T old = value.Get();
+    Store(number);
+    return value.Get() != old;
+}
+
+template<class T> bool TwValueNumber<T>::Step(int direction, int speed) {
+    Wide factor = static_cast<Wide>(std::pow(2.0, speed));
+    if (std::is_integral_v<T>) factor = std::trunc(factor);
+    const Wide step = std::min<Wide>(maxIncrement, factor * increment);
+    return Change(Narrow<T>(value.Get() + direction * step));
+}
+
+template<class T> bool TwValueNumber<T>::Increment(int count) {
+    Wide units = count;
+    // Integers move a quarter as fast, but at least by one.
+    if (std::is_integral_v<T> && count != 0)
+        units = std::copysign(std::max<Wide>(1, std::trunc(std::fabs(units) / 4)), units);
+    return Change(Narrow<T>(value.Get() + units * increment));
+}
+
+template<class T> double TwValueNumber<T>::GetNormalized() const {
+    if (maximum == minimum) return 0.0;
+    return std::clamp((static_cast<double>(value.Get()) - minimum) / Range(), 0.0, 1.0);
+}
+
+template<class T> T TwValueNumber<T>::ValueAt(double position) const {
+    if constexpr (std::is_integral_v<T>)
+        return Narrow<T>(minimum + static_cast<Wide>(std::trunc(Range() * position + 0.5)));
+    else
+        return static_cast<T>((maximum - minimum) * position) + minimum;
+}
+
+template<class T> bool TwValueNumber<T>::SetNormalized(double position) {
+    return !std::isnan(position) && Store(ValueAt(position));
+}
+
+template<class T> int TwValueNumber<T>::GetStepCount() const {
+    return std::is_integral_v<T> ? Narrow<int>(Range() + 1) : 0;
+}
+
+template class TwValueNumber<double>;
+template class TwValueNumber<float>;
+template class TwValueNumber<int32_t>;
+template class TwValueNumber<int64_t>;
+template class TwValueNumber<int16_t>;

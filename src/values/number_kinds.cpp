@@ -1,0 +1,103 @@
+#include "values/number_kinds.h"
+
+#include "io/xml.h"
+#include "values/signal_shapes.h"
+#include "values/units.h"
+
+#include <cmath>
+
+TwValuePercents::TwValuePercents(const TwLinkedValue<double>& storage, double minimum, double maximum)
+    : TwValueNumber(storage, minimum, maximum) {
+    unit = &PercentParameterText;
+}
+
+TwValuePercentsF::TwValuePercentsF(const TwLinkedValue<float>& storage, float minimum, float maximum)
+    : TwValueNumber(storage, minimum, maximum) {
+    unit = &PercentParameterText;
+}
+
+TwValueDegreesFrom01::TwValueDegreesFrom01(const TwLinkedValue<double>& storage, double minimum,
+                                           double maximum)
+    : TwValueNumber(storage, minimum, maximum) {
+    unit = &DegreesParameterText;
+}
+
+TwValueVolume::TwValueVolume(const TwLinkedValue<double>& storage, double minimum, double maximum)
+    : TwValueNumber(storage, minimum, maximum) {
+    unit = &VolumeParameterText;
+    SetIncrements(0.0004f, 0.1f);
+}
+
+TwValueTimeMS::TwValueTimeMS(const TwLinkedValue<double>& storage, double minimum, double maximum)
+    : TwValueNumber(storage, minimum, maximum) {
+    unit = &TimeParameterText;
+    increment = 0.001f;
+    maxIncrement = 0.01f;
+}
+
+TwValuePan::TwValuePan(const TwLinkedValue<double>& storage, double minimum, double maximum)
+    : TwValueNumber(storage, minimum, maximum) {
+    unit = &PanParameterText;
+    SetIncrements(0.01f, 0.1f);
+}
+
+TwValueFrequency::TwValueFrequency(const TwLinkedValue<double>& storage, double minimum, double maximum)
+    : TwValueNumber(storage, minimum, maximum) {
+    unit = &FrequencyParameterText;
+    SetIncrements(1, 100);
+}
+
+double TwValueFrequency::GetNormalized() const {
+    if (maximum == minimum) return 1.0;
+    const double low = std::log10(minimum);
+    return (std::log10(value.Get()) - low) / (std::log10(maximum) - low);
+}
+
+double TwValueFrequency::ValueAt(double position) const {
+    const double low = std::log10(minimum);
+    return std::pow(10.0, low + (std::log10(maximum) - low) * position);
+}
+
+TwValueFrequencyLog::TwValueFrequencyLog(const TwLinkedValue<double>& storage, double minimum, double maximum)
+    : TwValueNumber(storage, minimum, maximum) {
+    unit = &LogFrequencyParameterText;
+}
+
+TwString TwValueFrequencyLinear::FormatValue() const { return FormatFrequency(value.Get()); }
+
+TwValuePitch::TwValuePitch(const TwLinkedValue<double>& storage, double minimum, double maximum)
+    : TwValueNumber(storage, minimum, maximum) {
+    format = "{0;+.02}";
+    SetIncrements(0.1f, 1);
+}
+
+TwString TwValueSignalGeneratorShape::FormatValue() const { return FormatSignalShape(value.Get()); }
+
+TwString TwValueSignalGeneratorShape::FormatAt(double position) const {
+    return FormatSignalShape((SignalShapeCount - 1) * position);
+}
+
+TwString TwValueMIDINote::FormatStep(int note) const {
+    if (note < 0 || note > 127) return {};
+    return TwString::Literal(NoteNames[note % 12]) + TwString::FromInt32(note / 12);
+}
+
+TwValueStepDouble::TwValueStepDouble(const TwLinkedValue<double>& storage, double minimum, double maximum,
+                                     double step)
+    : TwValueNumber(storage, minimum, maximum), step(step) {
+    SetIncrements(step, 10 * step);
+}
+
+void TwValueStepDouble::LoadDefinition(const TwXMLItem& item) {
+    TwValueNumber::LoadDefinition(item);
+    if (const TwAttribute* attribute = item.FindAttribute("step"))
+        step = TwNumberFormat::ParseDouble(attribute->value);
+}
+
+void TwValueStepDouble::Clamp() {
+    if (step > 0) {
+        const double steps = value.Get() * (1 / step), whole = std::floor(steps);
+        value.Set((steps - whole >= 0.5 ? whole + 1 : whole) * step);
+    }
+    TwValueNumber::Clamp();
+}
