@@ -24,6 +24,9 @@ template<int Size> uint32_t Big(const uint8_t* data) {
 
 bool HasId(const uint8_t* data, const char* id) { return std::memcmp(data, id, 4) == 0; }
 
+/// What follows the tag in the sub-format of extensible WAVE files.
+constexpr uint8_t SubFormatEnd[] = {0, 0, 0, 0, 0x10, 0, 0x80, 0, 0, 0xAA, 0, 0x38, 0x9B, 0x71};
+
 template<int Size> void ReadRequired(TwStream& stream, uint8_t (&data)[Size]) {
     if (stream.Read(data, Size) < Size) TwStream::ThrowReadError();
 }
@@ -56,15 +59,21 @@ void ReadWAV(TwAudioSample& sample, TwStream& stream) {
             uint8_t chunk[20];
             if (stream.Read(chunk, 20) < 20) ThrowInvalidFile("No format chunk found.");
             const int64_t chunkSize = Little<4>(chunk);
-            const int tag = Little<2>(chunk + 4);
+            int64_t rest = chunkSize - 16;
+            int tag = Little<2>(chunk + 4);
+            uint8_t extension[24]; // the sub-format at its end
+            if (tag == 0xFFFE && rest >= 24 && stream.Read(extension, 24) == 24) {
+                rest -= 24;
+                if (std::memcmp(extension + 10, SubFormatEnd, 14) == 0) tag = Little<2>(extension + 8);
+            }
             format.channels = Little<2>(chunk + 6);
             format.sampleRate = Little<4>(chunk + 8);
             format.bitsPerSample = Little<2>(chunk + 18);
             format.isFloat = tag == 3;
-            if ((tag != 1 && tag != 3) || chunkSize < 16 || !format.IsValid()) {
+            if ((tag != 1 && tag != 3) || rest < 0 || !format.IsValid()) {
                 ThrowInvalidFile("Invalid WAVe file format tag contents.");
             }
-            stream.Seek(chunkSize - 16, TwStream::FromCurrent);
+            stream.Seek(rest, TwStream::FromCurrent);
         } else if (HasId(id, "data")) {
             if (stream.Read(size, 4) < 4) ThrowInvalidFile("No data chunk length found.");
             const int64_t dataSize = Little<4>(size);

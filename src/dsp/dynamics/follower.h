@@ -118,11 +118,11 @@ private:
     double averageCoefficient_ = 0.0, holdCoefficient_ = 0.0;
     int rmsLength_ = 1;
 
-    // Release times that follow the level, in samples.
+    // Release times that follow the level, in samples: from `startTime_` at the threshold to `endTime_`.
     int32_t releaseTimeMode_ = TwFollowerSettings::Manual;
-    double minimumTime_ = 0.0, maximumTime_ = 0.0;
-    double threshold_ = 0.0;
-    double slope_ = 0.0;
+    double startTime_ = 0.0, endTime_ = 0.0;
+    double timeStep_ = 0.0;
+    double threshold_ = 0.0, room_ = 1.0; // what is left above it
 };
 
 /// Takes powers, such as squared samples, and replaces them by the level that follows their root. Blocks of

@@ -25,8 +25,8 @@ struct TwSideChainStates {
 /// They start from silence then.
 void FollowerReleaseFilters(TwSideChainStates& states);
 
-/// Filters the signal that a level follower gets: by loudness, by frequency, by an equalizer, and at last into
-/// a level that is already smooth.
+/// Filters the signal that a level follower gets: by loudness, by frequency, by an equalizer, and at last
+/// into a level that is already smooth.
 ///
 /// `PrepareAnalysisFilters` and `SetSampleRate` design the filters; each channel has `TwSideChainStates` of
 /// its own, which the owner keeps.

@@ -5,7 +5,7 @@
 #include <cstdint>
 
 class TwStoreContext;
-class TwStream;
+class TwString;
 
 /// One band of the equalizer, and its point in the graph.
 struct BandPoint {
@@ -43,8 +43,9 @@ struct BandPoint {
 
     void Store(const TwStoreContext& context);
 
-    // A document of its own: plain on the clipboard, compressed in files. What cannot be read is thrown.
-    void Write(TwStream& target, bool compressed) const;
-    /// Takes both forms.
-    void Read(TwStream& source);
+    // As a document of its own, the form in which bands are exchanged.
+    static constexpr const char16_t* DocumentName = u"EqBand";
+    void SaveToFile(const TwString& path);
+    /// When it throws, the band is as it was.
+    void LoadFromFile(const TwString& path);
 };

@@ -29,6 +29,8 @@ struct TwEqualizerSettings {
     TwFrequencyAreas Areas;
 
     void Store(const TwStoreContext& context);
+    /// The bands alone, as subitems.
+    void StoreBands(const TwStoreContext& context);
 };
 
 /// The running filters of one channel.
@@ -74,8 +76,8 @@ public:
 
 private:
     void DesignSlopes();
-    void DesignBand(const BandPoint& band);
-    void Append(TwAudioFilters::FilterType type, double gain, double frequency, double q);
+    void DesignBand(const BandPoint& band, bool listening);
+    Section& Append(TwAudioFilters::FilterType type, double gain, double frequency, double q);
 
     Section Sections[TwEqualizerStates::MaxSections];
     int32_t SectionCount = 0;

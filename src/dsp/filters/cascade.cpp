@@ -41,6 +41,8 @@ template<int N> void ProcessChain(TwIIRFilter* states, const float* in, float* o
         }
         out[i] = sample;
     }
+    // The first section may get true silence.
+    if (std::fabs(s[0].delay0) + std::fabs(s[0].delay1) < 1e-30) s[0].delay0 = s[0].delay1 = 0;
     std::copy_n(s, N, states);
 }
 

@@ -56,6 +56,7 @@ const Lossless losslessFiles[] = {{"pcm8.wav", 8000, 1, 8, 127, -1, 8, ReadWAV},
                                   {"pcm24.wav", 96000, 2, 24, 8388607, 0, 24, ReadWAV},
                                   {"pcm32.wav", 48000, 1, 32, 0x1p31, 0, 32, ReadWAV},
                                   {"float.wav", 48000, 2, 32, 0x1p23, 0, 24, ReadWAV},
+                                  {"extensible24.wav", 96000, 2, 24, 8388607, 0, 24, ReadWAV},
                                   {"pcm8.aiff", 22050, 2, 8, 127, 0, 8, ReadAIFF},
                                   {"pcm16.aif", 44100, 1, 16, 32767, 0, 16, ReadAIFF},
                                   {"pcm24.aiff", 96000, 2, 24, 8388607, 0, 24, ReadAIFF},
@@ -148,7 +149,8 @@ std::string Change(std::string bytes, size_t position, const std::string& part) 
 
 TEST(AudioFile, RefusesWhatHeadersCannotMean) {
     const std::string wav = Load("pcm16.wav"), aiff = Load("pcm16.aif"), taf = Load("planar.taf"),
-                      flac = Load("pcm16.flac"), zeros(4, '\0'), huge("\xF8\xFF\xFF\xFF");
+                      flac = Load("pcm16.flac"), extensible = Load("extensible24.wav"), zeros(4, '\0'),
+                      huge("\xF8\xFF\xFF\xFF");
     const size_t common = aiff.find("COMM"), data = aiff.find("SSND");
     const struct {
         Reader reader;
@@ -159,6 +161,8 @@ TEST(AudioFile, RefusesWhatHeadersCannotMean) {
         {ReadWAV, wav.substr(0, 12), "No chunk identifier found."},
         {ReadWAV, wav.substr(0, 12) + wav.substr(36), "No format chunk found."},
         {ReadWAV, Change(wav, 20, "\xFE\xFF"), "Invalid WAVe file format tag contents."},
+        {ReadWAV, Change(extensible, 44, "\x02"), "Invalid WAVe file format tag contents."}, // compressed
+        {ReadWAV, Change(extensible, 59, "x"), "Invalid WAVe file format tag contents."},
         {ReadWAV, Change(wav, 22, zeros.substr(2)), "Invalid WAVe file format tag contents."}, // channels
         {ReadWAV, Change(wav, 22, "\x09"), "Invalid WAVe file format tag contents."},
         {ReadWAV, Change(wav, 24, zeros), "Invalid WAVe file format tag contents."}, // rate
@@ -194,6 +198,15 @@ TEST(AudioFile, RefusesWhatHeadersCannotMean) {
     for (const std::string& bytes : {flipped, flac.substr(0, flac.size() / 2), wav}) {
         EXPECT_EQ(Read(ReadFLAC, bytes, sample), "Could not load flac file.");
     }
+}
+
+TEST(AudioFile, ExtensibleFilesMayHoldFloats) {
+    const std::string extensible = Load("extensible24.wav"), plain = Load("float.wav");
+    const std::string bytes = extensible.substr(0, 22) + plain.substr(22, 14) +
+                              Change(extensible.substr(36, 24), 8, "\x03") + plain.substr(plain.find("data"));
+    TwAudioSample sample;
+    EXPECT_EQ(Read(ReadWAV, bytes, sample), "");
+    ExpectOriginal(sample, losslessFiles[4]);
 }
 
 TEST(AudioFile, SkipsUnknownChunksAndTakesOnlyFiniteSamples) {

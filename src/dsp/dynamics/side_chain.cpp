@@ -1,0 +1,84 @@
+#include "dsp/dynamics/side_chain.h"
+
+#include <algorithm>
+#include <cmath>
+
+using TwAudioFilters::Filter;
+
+namespace {
+
+/// Two rows of all-passes whose outputs stand at right angles to each other over the whole range of hearing.
+struct AllPass {
+    double frequency, q;
+};
+constexpr AllPass ThreePhaseNetwork[2][4] = {
+    {{14284.124297, 0.186869}, {16529.744963, 0.106929}, {15265.468762, 0.432385}, {222.787805, 0.342432}},
+    {{11629.519168, 0.089854}, {13678.52373, 0.282245}, {10391.091572, 0.365443}, {72.411621, 0.289566}}};
+
+/// The level of a signal from its two phases: the mean magnitude of four directions, which hardly ripples.
+void CombinePhases(const float* a, const float* b, float* out, int count) {
+    constexpr float Diagonal = 0.70710678f, Scale = 0.35355338f;
+    for (int i = 0; i < count; ++i)
+        out[i] = Scale * (std::fabs(a[i]) + std::fabs(b[i]) + Diagonal * std::fabs(b[i] + a[i]) +
+                          Diagonal * std::fabs(b[i] - a[i]));
+}
+
+} // namespace
+
+void FollowerReleaseFilters(TwSideChainStates& states) { states = {}; }
+
+void TwSideChainFilter::PrepareAnalysisFilters(double sampleRate) {
+    DesignSectionList(prefilter_, sampleRate, PsychoAcousticPrefilter);
+    for (int branch = 0; branch < 2; ++branch)
+        for (int i = 0; i < 4; ++i) {
+            const AllPass& section = ThreePhaseNetwork[branch][i];
+            branches_[branch][i].Design(TwAudioFilters::AllPass, 0.0, section.frequency, sampleRate,
+                                        section.q);
+        }
+    settings.equalizer.SampleRate = sampleRate;
+    settings.equalizer.Update();
+}
+
+void TwSideChainFilter::SetSampleRate(double sampleRate) {
+    const double minimum = settings.minimumFrequency, maximum = settings.maximumFrequency;
+    highPassActive_ = settings.enabled && std::fabs(minimum - 20.0) >= 1.0;
+    lowPassActive_ = settings.enabled && std::fabs(maximum - 20000.0) >= 1.0;
+    constexpr double LowestQ = 0.001; // settings may hold 0
+    if (highPassActive_)
+        highPass_.Design(TwAudioFilters::HighPass, 0.0, minimum, sampleRate,
+                         std::max(settings.maximumQ, LowestQ));
+    if (lowPassActive_)
+        lowPass_.Design(TwAudioFilters::LowPass, 0.0, maximum, sampleRate,
+                        std::max(settings.resonance, LowestQ));
+}
+
+bool TwSideChainFilter::IsActive() const {
+    return settings.psychoAcousticPrefiltering || settings.threePhaseFiltering || settings.equalizerEnabled ||
+           highPassActive_ || lowPassActive_;
+}
+
+void TwSideChainFilter::Process(TwSideChainStates& states, const float* in, float* out, int count) const {
+    const auto filter = [&](const Filter<double>* sections, int sectionCount, TwIIRFilter* sectionStates) {
+        ProcessSections(sections, sectionCount, sectionStates, in, out, count);
+        in = out;
+    };
+    if (settings.psychoAcousticPrefiltering) filter(prefilter_.Sections, prefilter_.Count, states.prefilter);
+    if (highPassActive_) filter(&highPass_, 1, &states.highPass);
+    if (lowPassActive_) filter(&lowPass_, 1, &states.lowPass);
+    if (settings.equalizerEnabled) {
+        settings.equalizer.Process(states.equalizer, in, out, count);
+        in = out;
+    }
+    if (settings.threePhaseFiltering) {
+        constexpr int Step = 256;
+        float a[Step], b[Step];
+        for (int i = 0; i < count; i += Step) {
+            const int n = std::min(count - i, Step);
+            ProcessSections(branches_[0], 4, states.branches[0], in + i, a, n);
+            ProcessSections(branches_[1], 4, states.branches[1], in + i, b, n);
+            CombinePhases(a, b, out + i, n);
+        }
+    } else if (in != out) {
+        std::copy_n(in, count, out);
+    }
+}

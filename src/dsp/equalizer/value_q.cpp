@@ -1,0 +1,12 @@
+#include "dsp/equalizer/value_q.h"
+
+#include "core/formatter.h"
+#include "dsp/equalizer/band_point.h"
+
+#include <algorithm>
+
+TwString TwValueQ::Format(double norm) const { return ::Format("{0;.2}", BandPoint::QFromNorm(norm)); }
+
+std::optional<double> TwValueQ::Parse(const TwString& text) const {
+    return std::min(BandPoint::NormFromQ(TwNumberFormat::ParseDouble(text)), 1.0);
+}

@@ -1,0 +1,117 @@
+#include "plugin/equalizer_adapter.h"
+
+#include "core/formatter.h"
+#include "dsp/equalizer/equalizer.h"
+#include "values/units.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+struct Range {
+    double minimum, maximum;
+    double ToNormalized(double value) const { return (value - minimum) / (maximum - minimum); }
+    double FromNormalized(double value) const { return minimum + (maximum - minimum) * value; }
+};
+constexpr Range Positions{BandPoint::MinPosition, BandPoint::MaxPosition};
+constexpr Range Gains{-BandPoint::MaxGain, BandPoint::MaxGain};
+constexpr Range Types{0, BandPoint::MaxType};
+constexpr Range Depths{-1, 1}, Intervals{1, 48};
+
+TwAudioFilters::FilterType ToType(double value) {
+    const int type = RoundHalfUp(Types.FromNormalized(value));
+    return static_cast<TwAudioFilters::FilterType>(std::clamp<int>(type, 0, BandPoint::MaxType));
+}
+
+} // namespace
+
+TwEqualizerAdapter::TwEqualizerAdapter(TwEqualizerProcessor& equalizer)
+    : equalizer_(equalizer), sentValues_(TwEqualizerSettings::BandCount * KindCount, -1.0) {
+    count = static_cast<int32_t>(sentValues_.size());
+}
+
+void TwEqualizerAdapter::SetParameter(int sub, double value, bool silent) {
+    {
+        TwLockGuard guard(equalizer_.Lock);
+        BandPoint& band = equalizer_.Bands[sub / KindCount];
+        switch (sub % KindCount) {
+        case Enable: band.Enabled = value >= 0.5; break;
+        case Frequency: band.Position = Positions.FromNormalized(value); break;
+        case Gain: band.Gain = Gains.FromNormalized(value); break;
+        case Q: band.QNorm = value; break;
+        case Type: band.Type = ToType(value); break;
+        case Harmonics: band.HarmonicsDepth = Depths.FromNormalized(value); break;
+        case Semitones: band.HarmonicsSemitones = Intervals.FromNormalized(value); break;
+        }
+    }
+    if (silent) return;
+    equalizer_.Update();
+    editorOutdated = true;
+}
+
+double TwEqualizerAdapter::GetParameter(int sub) {
+    TwLockGuard guard(equalizer_.Lock);
+    const BandPoint& band = equalizer_.Bands[sub / KindCount];
+    switch (sub % KindCount) {
+    case Enable: return band.Enabled;
+    case Frequency: return Positions.ToNormalized(band.Position);
+    case Gain: return Gains.ToNormalized(band.Gain);
+    case Q: return band.QNorm;
+    case Type: return Types.ToNormalized(band.Type);
+    case Harmonics: return Depths.ToNormalized(band.HarmonicsDepth);
+    default: return Intervals.ToNormalized(band.HarmonicsSemitones);
+    }
+}
+
+TwString TwEqualizerAdapter::GetParameterName(int sub) {
+    static constexpr const char* Names[] = {"Enable",    "Frequency",          "Gain", "Q", "Type",
+                                            "Harmonics", "Harmonics semitones"};
+    const int number = sub / KindCount + 1;
+    return Format("Equalizer band {0} - {1} {2}", number, TwString::Literal(Names[sub % KindCount]), number);
+}
+
+TwString TwEqualizerAdapter::GetParameterValueNameFrom01(int sub, double value) {
+    switch (sub % KindCount) {
+    case Enable: return value >= 0.5 ? u"On" : u"Off";
+    case Frequency: return FormatLogFrequency(Positions.FromNormalized(value));
+    case Gain: return FormatDecibelsSigned(Gains.FromNormalized(value));
+    case Q: return TwString::FromDouble(BandPoint::QFromNorm(value), 6);
+    case Type: return GetFilterTypeDisplayName(ToType(value), 1, " ");
+    case Harmonics: return FormatPercent(Depths.FromNormalized(value));
+    default: return Format("{0.02}", Intervals.FromNormalized(value));
+    }
+}
+
+double TwEqualizerAdapter::ParseParameterValueName(int sub, const TwString& text) {
+    const int kind = sub % KindCount;
+    if (kind == Enable) return static_cast<int8_t>(text.ToInt64());
+    const double number = TwNumberFormat::ParseDouble(text);
+    double value = 0.0; // types are not read
+    switch (kind) {
+    case Frequency: value = number > 0 ? Positions.ToNormalized(std::log10(number)) : 0.0; break;
+    case Gain: value = Gains.ToNormalized(number); break;
+    case Q: value = BandPoint::NormFromQ(number); break;
+    case Harmonics: value = Depths.ToNormalized(number / 100); break;
+    case Semitones: value = Intervals.ToNormalized(number); break;
+    }
+    return std::clamp(value, 0.0, 1.0);
+}
+
+bool TwEqualizerAdapter::IsParameterInterpolated(int sub) {
+    return sub % KindCount != Enable && sub % KindCount != Type;
+}
+
+void TwEqualizerAdapter::SetRampValue(int sub, double value) {
+    SetParameter(sub, value, true);
+    equalizer_.Update();
+}
+
+void TwEqualizerAdapter::SendChanges(int band) {
+    for (int sub = band * KindCount; sub < (band + 1) * KindCount; ++sub) {
+        const double value = GetParameter(sub);
+        if (std::fabs(value - sentValues_[sub]) < 1e-50) continue;
+        sentValues_[sub] = value;
+        SendAutomationValue(sub, value);
+    }
+}

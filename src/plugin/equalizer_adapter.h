@@ -1,0 +1,36 @@
+#pragma once
+
+#include "plugin/automation.h"
+
+#include <vector>
+
+class TwEqualizerProcessor;
+
+/// Shows the bands of an equalizer as host parameters, seven for each. The equalizer's `Lock` guards them.
+class TwEqualizerAdapter final : public TwAutomationAdapter {
+public:
+    explicit TwEqualizerAdapter(TwEqualizerProcessor& equalizer);
+
+    /// A silent change is heard after the next one that is not.
+    void SetParameter(int sub, double value, bool silent) override;
+    double GetParameter(int sub) override;
+    TwString GetParameterName(int sub) override;
+    TwString GetParameterValueName(int sub) override {
+        return GetParameterValueNameFrom01(sub, GetParameter(sub));
+    }
+    TwString GetParameterValueNameFrom01(int sub, double value) override;
+    double ParseParameterValueName(int sub, const TwString& text) override;
+
+    bool IsParameterInterpolated(int sub) override;
+    void SetRampValue(int sub, double value) override;
+    void FinishRamp(int sub, double target) override { SetRampValue(sub, target); }
+
+    /// For an editor that has changed a band: reports to the host what is new.
+    void SendChanges(int band);
+
+private:
+    enum Kind { Enable, Frequency, Gain, Q, Type, Harmonics, Semitones, KindCount };
+
+    TwEqualizerProcessor& equalizer_;
+    std::vector<double> sentValues_;
+};
