@@ -41,6 +41,7 @@ struct AudioBlock {
 
 /// How a host can be awkward; for tests.
 struct Quirks {
+    bool live = false;         // claims to play live instead of rendering, so the plug-in must not wait
     int streamPiece = 0;       // states are handed over in pieces of at most so many bytes (VST 3)
     bool brokenStream = false; // reading a state fails without a word on how much was read (VST 3)
 };

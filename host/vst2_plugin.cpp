@@ -81,7 +81,8 @@ intptr_t Vst2Plugin::hostCallback(AEffect* effect, int32_t opcode, int32_t, intp
     case audioMasterGetTime: return self && self->timeKnown ? reinterpret_cast<intptr_t>(&self->time) : 0;
     case audioMasterGetSampleRate: return self ? intptr_t(self->sampleRate) : 44100;
     case audioMasterGetBlockSize: return self ? self->largestBlock : 1024;
-    case audioMasterGetCurrentProcessLevel: return kVstProcessLevelOffline;
+    case audioMasterGetCurrentProcessLevel:
+        return self && self->quirks.live ? kVstProcessLevelRealtime : kVstProcessLevelOffline;
     case audioMasterGetVendorString:
     case audioMasterGetProductString: return answer("ombrel-host");
     case audioMasterIOChanged:

@@ -248,7 +248,7 @@ void Vst3Plugin::process(AudioBlock& block, const Transport* transport) {
     ProcessContext context = contextOf(transport ? *transport : Transport{}, sampleRate);
 
     ProcessData data{};
-    data.processMode = kOffline;
+    data.processMode = quirks.live ? kRealtime : kOffline;
     data.numSamples = block.frames;
     data.numInputs = int32_t(inputs.size());
     data.numOutputs = int32_t(outputs.size());

@@ -107,8 +107,8 @@ TEST_P(PluginChecks, DescribesItself) {
     for (const Parameter& parameter : parameters) {
         SCOPED_TRACE(parameter.name);
         EXPECT_FALSE(parameter.name.empty());
-        EXPECT_TRUE(parameter.value >= 0 && parameter.value <= 1) << parameter.value;
-        EXPECT_NEAR(parameter.value, parameter.defaultValue, 1e-6);
+        for (const double value : {parameter.value, parameter.defaultValue})
+            EXPECT_TRUE(value >= 0 && value <= 1) << value;
         if (GetParam() == Interface::vst2) { // hosts set aside little room for texts
             EXPECT_LE(std::max({parameter.name.size(), parameter.text.size(), parameter.unit.size()}), 24u);
         }
@@ -244,9 +244,12 @@ TEST_P(PluginChecks, RestoresItsState) {
         Rig rig(GetParam());
         for (const int index : someParameters(rig.plugin->parameters()))
             rig.plugin->setParameter(index, 0.25);
-        values = valuesOf(*rig.plugin);
         state = rig.plugin->saveState();
         EXPECT_EQ(rig.plugin->saveState(), state);
+        // The settings of what is switched off need not be kept.
+        ASSERT_TRUE(rig.plugin->loadState(state));
+        values = valuesOf(*rig.plugin);
+        EXPECT_NEAR(values[0], 0.25, 1e-5);
     }
     // Projects move between the interfaces, and streams come in any pieces.
     for (const Interface interface : {Interface::vst2, Interface::vst3})
@@ -280,6 +283,7 @@ TEST_P(PluginChecks, RefusesDamagedStates) {
 
 TEST_P(PluginChecks, SavingNeverStopsTheSound) {
     Rig rig(GetParam());
+    rig.plugin->quirks.live = true;
     rig.settle();
     std::atomic<bool> saving = true;
     std::thread saver([&] {

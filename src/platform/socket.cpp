@@ -91,7 +91,7 @@ bool Socket::connect(std::uint32_t address, std::uint16_t port, std::int64_t lim
     target.sin_addr.s_addr = address;
     if (::connect(descriptor, reinterpret_cast<const sockaddr*>(&target), sizeof target) == 0) return true;
     // An interrupted attempt goes on by itself, too.
-    if (errno != EINPROGRESS && errno != EINTR) return succeeded(-1);
+    if (errno != EINPROGRESS && errno != EINTR && errno != EALREADY) return succeeded(-1);
     if (waitFor(descriptor, POLLOUT, milliseconds() + limitInMilliseconds) < 0) return false;
     int outcome = 0;
     socklen_t size = sizeof outcome;

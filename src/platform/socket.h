@@ -29,6 +29,7 @@ public:
 
     bool create(); // closes what was open
     bool isOpen() const { return descriptor >= 0; }
+    // After a time-out, the same call goes on waiting for the same attempt.
     bool connect(std::uint32_t address, std::uint16_t port, std::int64_t limitInMilliseconds);
 
     // Return the number of bytes moved, at least 1, or a Result. The limit counts from the call on.

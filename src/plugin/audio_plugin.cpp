@@ -94,9 +94,12 @@ int TwAudioPlugin::GetTailSize() {
 }
 
 void TwAudioPlugin::UpdateLatency() {
-    const int latency = GetLatency();
-    if (latency == reportedLatency_) return;
-    reportedLatency_ = latency;
+    {
+        const TwLockGuard guard(lockB); // another thread may be changing it
+        const int latency = GetLatency();
+        if (latency == reportedLatency_) return;
+        reportedLatency_ = latency;
+    }
     if (adapter) adapter->ReportLatency();
 }
 

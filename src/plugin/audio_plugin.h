@@ -148,6 +148,8 @@ public:
     };
 
 protected:
+    /// Comes first, without any lock. It may take its time while `offline` is set.
+    virtual void BeforeBlock() {}
     // What the frame supplies. The audio thread calls these in this order, with locks A and C held; what they
     // throw silences the block.
     virtual void PrepareBlock() {}

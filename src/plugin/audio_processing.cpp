@@ -86,6 +86,7 @@ void TwAudioPlugin::ClearSignal() {
 void TwAudioPlugin::ProcessAudio(const float* const* inputs, float* const* outputs, int count,
                                  bool replacing) {
     if (count < 1 || !outputs || !outputs[0]) return;
+    BeforeBlock();
     const AudioFloatMode mode;
     try {
         if (const BlockLocks locks(*this); locks && layout_.channels > 0) {

@@ -48,6 +48,8 @@ struct TwPluginInfo {
     int inputBuses = 1;
     int maxBlockSize = 0x7fffffff;
     bool hasGainReduction = false;
+    /// By channel, from the last block: 1 is no reduction.
+    double gainReduction[8] = {1, 1, 1, 1, 1, 1, 1, 1};
     /// Set by any thread; `UpdateIfNeeded` then plans anew before the next block.
     std::atomic<bool> updatePending = false;
     TwMIDIProcessorBase* midi = nullptr; // when the effect wants the notes

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-/// How the output of a modulator, a multiparameter or a MIDI controller is laid over the range of the parameter
-/// that it moves. Settings store the number.
+/// How the output of a modulator, a multiparameter or a MIDI controller is laid over the range of the
+/// parameter that it moves. Settings store the number.
 enum class TwRangeMode : int32_t {
     UpAndDown, // around the value, as far as there is room on both sides
     FullRange, // around the value, which gives way

@@ -31,7 +31,7 @@ void TwModulationTarget::Record(double value) {
 }
 
 void TwModulationTarget::Store(const TwStoreContext& context, const TwParameterTable& parameters,
-                               int bankCount) {
+                               const Form& form) {
     context.StoreFlag("ParameterEnabled", enabled, true);
     context.StoreText("ParameterName", parameterName, {}, TwStoreContext::WriteAlways);
     context.StoreDouble("Value", range.value, 0.5);
@@ -56,9 +56,10 @@ void TwModulationTarget::Store(const TwStoreContext& context, const TwParameterT
         if (!context.saving) UpdateCurve();
     }
 
-    if (bankCount == 0) return;
+    if (form.backup) context.StoreDouble("ValueBackup", backup, -1.0);
+    if (form.bankCount == 0) return;
     context.StoreFlag("Interpolate", interpolate, true);
-    const int size = bankCount * static_cast<int>(sizeof(float));
+    const int size = form.bankCount * static_cast<int>(sizeof(float));
     if (context.saving) {
         context.item->SetHexText(banks, size, false);
     } else {

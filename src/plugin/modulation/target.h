@@ -43,7 +43,11 @@ struct TwModulationTarget {
     bool WasMoved() const { return learnedMaximum - 1e-20 > learnedMinimum; }
     void Record(double value);
 
-    /// Banks are stored up to `bankCount`. Reading leaves what the item lacks as far as the shape is
-    /// concerned, and gives everything else its default.
-    void Store(const TwStoreContext& context, const TwParameterTable& parameters, int bankCount);
+    /// What is stored for one kind of driver only.
+    struct Form {
+        bool backup = false;
+        int bankCount = 0;
+    };
+    /// Reading an item without a shape leaves that as it is. Everything else that is missing has its default.
+    void Store(const TwStoreContext& context, const TwParameterTable& parameters, const Form& form);
 };

@@ -1,0 +1,50 @@
+// What the modulators cost: four of them with three targets each, in pieces of 32 samples.
+#include "plugin/modulation/modulator.h"
+#include "plugin/parameter_creation.h"
+
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+
+int main() {
+    constexpr double Rate = 44100.0, Seconds = 60.0;
+    constexpr int Piece = 32, Targets = 3;
+
+    TwAudioPlugin plugin;
+    TwModulationHost host(plugin);
+    TwLFO modulators[4]{{host, 0}, {host, 1}, {host, 2}, {host, 3}};
+    TwPluginParameter gains[4 * Targets];
+    for (TwPluginParameter& gain : gains) {
+        gain.type = TwPluginParameter::Type::Float;
+        CreateCustomParameterAdapter(plugin, gain, "Gain", 0);
+    }
+    for (TwLFO& modulator : modulators) modulator.CreateAdapters();
+    plugin.UpdateParameterIndices();
+
+    float samples[2][Piece];
+    for (int i = 0; i < Piece; ++i) samples[0][i] = samples[1][i] = 0.5f * std::sin(0.2f * i);
+    const float* inputs[TwAudioPlugin::MaxEntries];
+    for (int i = 0; i < TwAudioPlugin::MaxEntries; ++i) inputs[i] = samples[i & 1];
+
+    for (int mode = 0; mode < TwLFO::ModeCount; ++mode) {
+        for (int i = 0; i < 4; ++i) {
+            TwLFO& modulator = modulators[i];
+            modulator.Reset();
+            modulator.InitProcessing(Rate);
+            modulator.mode = mode;
+            modulator.parameters[TwLFO::Parameter::Enabled].value = true;
+            for (int k = 0; k < Targets; ++k) {
+                if (k > 0) modulator.InsertTarget(k, {});
+                modulator.targets[k].enabled = true;
+                modulator.targets[k].parameter = Targets * i + k;
+            }
+        }
+        const auto start = std::chrono::steady_clock::now();
+        for (int done = 0; done < Seconds * Rate; done += Piece) {
+            host.links.ResetGroups();
+            for (TwLFO& modulator : modulators) modulator.ProcessBlock({}, inputs, Piece, 2);
+        }
+        const std::chrono::duration<double> used = std::chrono::steady_clock::now() - start;
+        std::printf("%-14s %6.3f %% of a core\n", TwLFO::ModeNames[mode], 100 * used.count() / Seconds);
+    }
+}

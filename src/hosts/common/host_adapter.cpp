@@ -1,0 +1,64 @@
+#include "hosts/common/host_adapter.h"
+
+#include "io/store.h"
+
+#include <cmath>
+
+void TwHostAdapter::SetSampleRate(double rate) {
+    if (!(rate > 100.0 && rate < 1e7)) return;
+    plugin->SetSampleRate(rate);
+    plugin->InitProcessing();
+}
+
+void TwHostAdapter::SetSongPosition(double quarters) {
+    if (std::isfinite(quarters)) plugin->songPosition = quarters;
+}
+
+void TwHostAdapter::SetTempo(double tempo) {
+    if (std::isfinite(tempo) && tempo > 0.0) plugin->tempo = tempo;
+}
+
+void TwHostAdapter::SetTimeSignature(int numerator, int denominator) {
+    if (numerator < 1 || denominator < 1) return;
+    plugin->numerator = numerator;
+    plugin->denominator = denominator;
+}
+
+void TwHostAdapter::SetBarStart(double quarters) {
+    const int beats = std::max(plugin->denominator / 4, 1); // in a quarter note
+    if (std::isfinite(quarters)) plugin->barStart = std::floor(beats * quarters + 0.5) / beats;
+}
+
+void TwHostAdapter::SetCycle(double start, double end) {
+    const bool exists = std::isfinite(start) && std::isfinite(end) && end - 1e-20 > start;
+    plugin->cycleStart = exists ? start : -1.0;
+    plugin->cycleEnd = exists ? end : -1.0;
+}
+
+void TwHostAdapter::SetPlaying(bool hostPlays) {
+    const bool before = plugin->playing;
+    plugin->positionJumped = hostPlays && std::fabs(lastPosition_ - plugin->songPosition) > 2.0;
+    if (!plugin->positionJumped) plugin->playing = hostPlays; // after a jump it starts with the next block
+    if (hostPlays) lastPosition_ = plugin->songPosition;
+    plugin->playingChanged = plugin->playing != before;
+}
+
+TwSharedPtr<TwByteBuffer> TwHostAdapter::SaveState() {
+    const TwStoreDocument document(true, "settings");
+    plugin->Store(document);
+    TwMemoryStream stream;
+    document.root.SaveCompressed(stream);
+    stream.Compact();
+    return stream.GetBuffer();
+}
+
+bool TwHostAdapter::LoadState(const void* data, int size) {
+    if (size == 0) return true;
+    if (!data || size < 0) return false;
+    TwMemoryStream stream;
+    stream.AttachExternal(data, size);
+    TwStoreDocument document(false, {});
+    document.root.LoadCompressed(stream);
+    plugin->Store(document);
+    return true;
+}

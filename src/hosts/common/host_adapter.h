@@ -1,0 +1,64 @@
+#pragma once
+
+#include "hosts/common/guarded.h"
+#include "io/memory_stream.h"
+#include "module/module.h"
+#include "plugin/audio_plugin.h"
+
+#include <atomic>
+#include <memory>
+#include <thread>
+
+/// What the adapters of both host interfaces do in the same way: they own the plug-in, follow the host's
+/// transport, report parameters, and save and load the state.
+///
+/// The final class resets `plugin` first thing in its destructor: the plug-in's threads report to it until
+/// then.
+class TwHostAdapter : public TwAudioPluginAdapter {
+protected:
+    explicit TwHostAdapter(std::unique_ptr<TwAudioPlugin> plugin) : plugin(std::move(plugin)) {}
+    ~TwHostAdapter() = default;
+    TwHostAdapter(const TwHostAdapter&) = delete;
+    TwHostAdapter& operator=(const TwHostAdapter&) = delete;
+
+    /// Hosts also send rates that mean nothing; those change nothing.
+    void SetSampleRate(double rate);
+
+    // Transport, before each block. Numbers that make no sense leave what was there.
+    void SetSongPosition(double quarters);
+    void SetTempo(double tempo);
+    void SetTimeSignature(int numerator, int denominator);
+    /// Snaps to the beat. The time signature must be set first.
+    void SetBarStart(double quarters);
+    void SetCycle(double start, double end);
+    /// The position must be set first.
+    void SetPlaying(bool hostPlays);
+
+    /// Calls `tell`, which reports the parameter to the host. Most hosts answer with the same change, which
+    /// is none for the plug-in.
+    template<class F> void Report(int index, const F& tell) {
+        reporter_ = std::this_thread::get_id();
+        reported_ = index;
+        tell();
+        reported_.compare_exchange_strong(index, -1); // another thread may have begun a report of its own
+    }
+    bool IsReporting(int index) const { return reported_ == index; }
+    bool IsReportingHere(int index) const {
+        return IsReporting(index) && reporter_ == std::this_thread::get_id();
+    }
+
+    /// The whole state, in the same form for both interfaces. Takes none of the locks that a block needs for
+    /// longer than it takes to copy a few numbers.
+    TwSharedPtr<TwByteBuffer> SaveState();
+    /// False or an exception when this is no state, and then nothing has changed. No bytes at all are a
+    /// success: there is nothing to load.
+    bool LoadState(const void* data, int size);
+
+    const TwModuleUser module;
+    std::unique_ptr<TwAudioPlugin> plugin;
+
+private:
+    double lastPosition_ = 0.0;
+    std::atomic<int> reported_ = -1;
+    std::atomic<std::thread::id> reporter_;
+};

@@ -1,0 +1,82 @@
+#include "gain_plugin.h"
+
+#include "hosts/common/create_plugin.h"
+#include "io/store.h"
+#include "plugin/parameter_adapter.h"
+
+#include <algorithm>
+
+GainPlugin::Options GainPlugin::options;
+GainPlugin* GainPlugin::last = nullptr;
+
+std::unique_ptr<TwAudioPlugin> CreatePluginObject() {
+    return GainPlugin::options.fails ? nullptr : std::make_unique<GainPlugin>();
+}
+
+GainPlugin::GainPlugin() {
+    last = this;
+    name = "Gain";
+    acceptsMIDI = true;
+    channelsPerBus = options.channelsPerBus;
+    for (int i = 0; i < options.inputBuses * channelsPerBus; ++i)
+        inputNames.Append("In " + TwString::FromInt32(i + 1));
+    for (int i = 0; i < channelsPerBus; ++i) outputNames.Append("Out " + TwString::FromInt32(i + 1));
+
+    const struct {
+        const char* key;
+        const char16_t* name;
+        TwPluginParameter::Type type;
+        double value;
+    } rows[ParameterCount] = {
+        {"gain", u"Gain", TwPluginParameter::Type::Float, 0.5},
+        {"amount", u"Amount of a side chain — and more", TwPluginParameter::Type::Float, 1.0},
+        {"mute", u"Mute", TwPluginParameter::Type::Bool, 0.0},
+        {"lookahead", u"Look ahead", TwPluginParameter::Type::Bool, 0.0}};
+    for (int i = 0; i < ParameterCount; ++i) {
+        TwPluginParameter& parameter = parameters_[i];
+        parameter.type = rows[i].type;
+        parameter.key = TwString::Literal(rows[i].key);
+        parameter.name = rows[i].name;
+        parameter.value = parameter.defaultValue = rows[i].value;
+        AddParameter(std::make_unique<TwFrameParameterAdapter>(parameter));
+    }
+    UpdateParameterIndices();
+}
+
+GainPlugin::~GainPlugin() {
+    if (last == this) last = nullptr;
+}
+
+void GainPlugin::InitProcessing() {
+    {
+        const SetupLocks locks(*this);
+        ++setUps;
+        TwAudioPlugin::InitProcessing();
+        for (auto& delay : delays_) delay.SetLength(GetProcessorLatency());
+    }
+    UpdateLatency();
+}
+
+void GainPlugin::Store(const TwStoreContext& context) {
+    for (const TwPluginParameter& parameter : parameters_)
+        if (context.saving) parameter.Save(*context.item, false);
+    if (context.saving) return;
+    const SetupLocks locks(*this);
+    for (TwPluginParameter& parameter : parameters_) parameter.Load(*context.item, false);
+}
+
+bool GainPlugin::ProcessMIDIController(int, double, int, int controller, double value) {
+    controllers.push_back({controller, value});
+    return true;
+}
+
+void GainPlugin::Process(const float* const* inputs, float* const* outputs, int count) {
+    const float gain =
+        parameters_[Mute].value > 0.5 ? 0.0f : static_cast<float>(2.0 * parameters_[Gain].value);
+    const float amount = static_cast<float>(parameters_[Amount].value);
+    if (mixed_.Count() < count) mixed_.SetCount(count);
+    for (int c = 0; c < GetProcessingInputChannelCount(); ++c) {
+        for (int i = 0; i < count; ++i) mixed_[i] = gain * (inputs[c][i] + amount * inputs[BusStride + c][i]);
+        delays_[c].Process(mixed_.begin(), outputs[c], count);
+    }
+}

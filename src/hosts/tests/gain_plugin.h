@@ -1,0 +1,51 @@
+#pragma once
+
+#include "plugin/audio_plugin.h"
+
+#include <vector>
+
+/// A plug-in small enough to know what comes out: output = 2 * gain * (main + amount * side chain). It keeps
+/// what it hears of its host. `CreatePluginObject` makes it.
+class GainPlugin final : public TwAudioPlugin {
+public:
+    enum Index { Gain, Amount, Mute, LookAhead, ParameterCount };
+    static constexpr int Delay = 64; // samples, while "Look ahead" is on
+
+    /// How the next ones are made.
+    struct Options {
+        int channelsPerBus = 2, inputBuses = 2;
+        bool fails = false;
+    };
+    static Options options;
+    static GainPlugin* last;
+
+    GainPlugin();
+    ~GainPlugin() override;
+
+    void InitProcessing() override;
+    void Store(const TwStoreContext& context) override;
+
+    void ProcessNote(const TwMIDINote& note) override { notes.push_back(note); }
+    void ProcessPitchBend(int, double, int, double value) override { bends.push_back(value); }
+    bool ProcessMIDIController(int, double, int, int controller, double value) override;
+
+    struct Controller {
+        int number;
+        double value;
+        bool operator==(const Controller&) const = default;
+    };
+    // All that came so far
+    std::vector<TwMIDINote> notes;
+    std::vector<Controller> controllers;
+    std::vector<double> bends;
+    int setUps = 0;
+
+protected:
+    void Process(const float* const* inputs, float* const* outputs, int count) override;
+    int GetProcessorLatency() override { return parameters_[LookAhead].value > 0.5 ? Delay : 0; }
+
+private:
+    TwPluginParameter parameters_[ParameterCount];
+    TwAudioFilters::Delay<float> delays_[BusStride];
+    TwList<float> mixed_;
+};

@@ -1,0 +1,286 @@
+#include "gain_plugin.h"
+
+#include "hosts/vst2/vst2_adapter.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstring>
+#include <random>
+#include <thread>
+
+using namespace Vst2;
+
+namespace {
+
+/// A host with one effect. Everything that the effect asks for comes to `answer`.
+class Vst2Host : public testing::Test {
+protected:
+    Vst2Host() { current = this; }
+    ~Vst2Host() override {
+        Close();
+        GainPlugin::options = {};
+    }
+
+    AEffect* Open() {
+        Close();
+        return effect = CreateEffect(Callback);
+    }
+    void Close() {
+        if (effect) Call(effClose);
+        effect = nullptr;
+    }
+    intptr_t Call(int32_t opcode, int32_t index = 0, intptr_t value = 0, void* ptr = nullptr, float opt = 0) {
+        return effect->dispatcher(effect, opcode, index, value, ptr, opt);
+    }
+    std::string Text(int32_t opcode, int32_t index = 0) {
+        char text[64] = {};
+        Call(opcode, index, 0, text);
+        return text;
+    }
+
+    static intptr_t Callback(AEffect* caller, int32_t opcode, int32_t index, intptr_t value, void* ptr,
+                             float opt) {
+        return current->Answer(caller, opcode, index, value, ptr, opt);
+    }
+    intptr_t Answer(AEffect* caller, int32_t opcode, int32_t index, intptr_t, void* ptr, float opt) {
+        switch (opcode) {
+        case audioMasterVersion: return version;
+        case audioMasterGetTime: return reinterpret_cast<intptr_t>(&time);
+        case audioMasterIOChanged: latency = caller->initialDelay; return 1;
+        case audioMasterAutomate:
+            automated.push_back(index);
+            caller->setParameter(caller, index, opt); // as most do
+            if (duringAutomation) duringAutomation(caller);
+            return 0;
+        case audioMasterProcessEvents: {
+            const auto* block = static_cast<const VstEvents*>(ptr);
+            received.emplace_back();
+            for (int i = 0; i < block->numEvents; ++i)
+                received.back().push_back(*reinterpret_cast<const VstMidiEvent*>(block->events[i]));
+            return 1;
+        }
+        }
+        return 0;
+    }
+
+    void Process(int count = 4) {
+        float* inputs[] = {samples[0], samples[1], samples[2], samples[3]};
+        float* outputs[] = {samples[4], samples[5]};
+        effect->processReplacing(effect, inputs, outputs, count);
+    }
+
+    static inline Vst2Host* current = nullptr;
+    AEffect* effect = nullptr;
+    intptr_t version = 2400;
+    VstTimeInfo time{};
+    int latency = 0;
+    std::vector<int> automated;
+    std::function<void(AEffect*)> duringAutomation;
+    std::vector<std::vector<VstMidiEvent>> received;
+    float samples[6][64] = {};
+};
+
+TEST_F(Vst2Host, MakesNothingWithoutAHostOrAPlugin) {
+    EXPECT_EQ(CreateEffect(nullptr), nullptr);
+    version = 0;
+    EXPECT_EQ(Open(), nullptr);
+    version = 2400;
+    GainPlugin::options.fails = true;
+    EXPECT_EQ(Open(), nullptr);
+    EXPECT_EQ(TwModule::Get(), nullptr);
+}
+
+TEST_F(Vst2Host, DescribesThePlugin) {
+    ASSERT_TRUE(Open());
+    EXPECT_EQ(effect->uniqueID, 0x4F6D6272);
+    EXPECT_EQ(effect->numParams, GainPlugin::ParameterCount);
+    EXPECT_EQ(effect->flags, effFlagsCanReplacing | effFlagsProgramChunks);
+    EXPECT_EQ(Text(effGetEffectName), "Gain");
+    EXPECT_EQ(Text(effGetVendorString), "Tarnwell");
+    EXPECT_EQ(Text(effGetParamName, 1), "Amount of a side chain "); // 24 bytes end within the dash
+    EXPECT_EQ(Text(effGetParamDisplay, GainPlugin::Mute), "Off");
+    const struct {
+        const char* wish;
+        int answer;
+    } wishes[] = {
+        {"receiveVstMidiEvent", 1}, {"sendVstMidiEvent", -1}, {"bypass", -1}, {"canMono", 1}, {"fly", 0}};
+    for (const auto& [wish, answer] : wishes)
+        EXPECT_EQ(Call(effCanDo, 0, 0, const_cast<char*>(wish)), answer) << wish;
+}
+
+TEST_F(Vst2Host, ShowsPinsThatTheHostUnderstands) {
+    const struct {
+        int version, channelsPerBus, inputs, outputs, arrangement;
+    } cases[] = {{2400, 2, 4, 2, kSpeakerArrStereo},
+                 {2400, 1, 2, 1, kSpeakerArrMono},
+                 {2400, 8, 16, 8, kSpeakerArr80Music},
+                 {2200, 2, 4, 2, kSpeakerArrStereo},
+                 {2200, 8, 4, 2, kSpeakerArrStereo}};
+    for (const auto& row : cases) {
+        version = row.version;
+        GainPlugin::options.channelsPerBus = row.channelsPerBus;
+        Open();
+        EXPECT_EQ(effect->numInputs, row.inputs);
+        EXPECT_EQ(effect->numOutputs, row.outputs);
+        VstPinProperties pin{};
+        EXPECT_TRUE(Call(effGetInputProperties, row.inputs - 1, 0, &pin));
+        EXPECT_EQ(pin.label, "In " + std::to_string(row.inputs));
+        EXPECT_EQ(pin.arrangementType, row.arrangement);
+        EXPECT_FALSE(Call(effGetInputProperties, row.inputs, 0, &pin));
+    }
+}
+
+TEST_F(Vst2Host, ReportsParametersWithoutAnEcho) {
+    Open();
+    GainPlugin& plugin = *GainPlugin::last;
+    duringAutomation = [](AEffect* caller) {
+        caller->setParameter(caller, 1, 0.25f);
+        std::thread([&] { caller->setParameter(caller, 0, 0.75f); }).join(); // plays its automation meanwhile
+    };
+    plugin.SendAutomation(0, 0.125);
+    EXPECT_EQ(plugin.GetParameter(0), 0.75);
+    EXPECT_EQ(plugin.GetParameter(1), 0.25);
+    duringAutomation = {};
+    plugin.SendAutomation(1, 0.125);
+    EXPECT_EQ(plugin.GetParameter(1), 0.25);
+    plugin.SendAutomation(GainPlugin::ParameterCount, 1);
+    EXPECT_EQ(automated, (std::vector{0, 1}));
+    effect->setParameter(effect, 1, 0.5f);
+    EXPECT_EQ(plugin.GetParameter(1), 0.5);
+}
+
+TEST_F(Vst2Host, SetsUpThePluginWhenItIsTold) {
+    Open();
+    GainPlugin& plugin = *GainPlugin::last;
+    for (const float rate : {50.0f, NAN, INFINITY, 96000.0f, 1e30f})
+        Call(effSetSampleRate, 0, 0, nullptr, rate);
+    EXPECT_EQ(plugin.GetHostSampleRate(), 96000);
+    effect->setParameter(effect, GainPlugin::LookAhead, 1);
+    Call(effMainsChanged, 0, 1);
+    EXPECT_EQ(latency, GainPlugin::Delay);
+    VstSpeakerArrangement mono{kSpeakerArrMono, 1, {}}, wide{kSpeakerArr80Music, 8, {}};
+    EXPECT_TRUE(Call(effSetSpeakerArrangement, 0, reinterpret_cast<intptr_t>(&mono), &mono));
+    EXPECT_EQ(plugin.GetOutputChannelCount(), 1);
+    EXPECT_FALSE(Call(effSetSpeakerArrangement, 0, reinterpret_cast<intptr_t>(&mono), &wide));
+    EXPECT_EQ(plugin.GetOutputChannelCount(), 1);
+}
+
+TEST_F(Vst2Host, BringsSideChainAndMainTogether) {
+    Open();
+    for (int i = 0; i < 4; ++i) std::fill_n(samples[i], 64, static_cast<float>(1 << i));
+    Process(64);
+    EXPECT_FLOAT_EQ(samples[4][63], 1 + 4);
+    EXPECT_FLOAT_EQ(samples[5][63], 2 + 8);
+}
+
+TEST_F(Vst2Host, FollowsTheTransport) {
+    Open();
+    GainPlugin& plugin = *GainPlugin::last;
+    time = {0, 44100, 0, 7.6, 90, 3.3, 0, 0, 6, 8, 0, 0, 0, kVstTransportPlaying};
+    Process();
+    EXPECT_EQ(plugin.tempo, 90);
+    EXPECT_EQ(plugin.barStart, 3.5); // eighths
+    EXPECT_EQ(plugin.cycleStart, -1);
+    EXPECT_TRUE(plugin.positionJumped && !plugin.playing && !plugin.playingChanged);
+    Process();
+    EXPECT_TRUE(!plugin.positionJumped && plugin.playing && plugin.playingChanged);
+    time.cycleStartPos = 4;
+    time.cycleEndPos = 8;
+    time.tempo = NAN; // what no host should say
+    time.timeSigDenominator = 0;
+    Process();
+    EXPECT_EQ(plugin.cycleEnd, 8);
+    EXPECT_EQ(plugin.tempo, 90);
+    EXPECT_EQ(plugin.denominator, 8);
+    time.flags = 0;
+    Process();
+    EXPECT_TRUE(!plugin.playing && plugin.playingChanged);
+}
+
+TEST_F(Vst2Host, ExchangesMidi) {
+    Open();
+    GainPlugin& plugin = *GainPlugin::last;
+    VstMidiEvent note{};
+    note.type = kVstMidiType;
+    note.deltaFrames = 33;
+    std::memcpy(note.midiData, "\x92\x40\x7F", 3);
+    VstMidiSysexEvent other{};
+    other.type = kVstSysExType;
+    struct {
+        int32_t count = 3;
+        intptr_t reserved = 0;
+        void* events[3];
+    } block;
+    block.events[0] = &other;
+    block.events[1] = nullptr;
+    block.events[2] = &note;
+    EXPECT_EQ(Call(effProcessEvents, 0, 0, &block), 1);
+    ASSERT_EQ(plugin.notes.size(), 1u);
+    EXPECT_EQ(plugin.notes[0].channel, 2);
+    EXPECT_EQ(plugin.notes[0].key, 0x40);
+
+    for (int key = 60; key < 63; ++key) plugin.GenerateNote(key, 0, key, 1, true);
+    Process(0);
+    EXPECT_TRUE(received.empty());
+    Process();
+    Process();
+    ASSERT_EQ(received.size(), 1u);
+    ASSERT_EQ(received[0].size(), 3u);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(received[0][i].midiData[1], 60 + i);
+    EXPECT_EQ(received[0][2].deltaFrames, 62);
+    for (int i = 0; i < 10000; ++i) plugin.GenerateNote(0, 0, 1, 1, true); // while nothing is processed
+    Process();
+    EXPECT_EQ(received[1].size(), 512u);
+}
+
+TEST_F(Vst2Host, KeepsAStateUntilTheNextOne) {
+    Open();
+    effect->setParameter(effect, 0, 0.25f);
+    void *first = nullptr, *second = nullptr;
+    const intptr_t size = Call(effGetChunk, 0, 0, &first);
+    ASSERT_GT(size, 0);
+    const std::string copy(static_cast<char*>(first), size);
+    EXPECT_EQ(Call(effGetChunk, 1, 0, &second), size);
+    EXPECT_EQ(std::string(static_cast<char*>(second), size), copy);
+
+    std::string noise(300, 0);
+    std::mt19937 random(5);
+    for (char& c : noise) c = static_cast<char>(random());
+    effect->setParameter(effect, 0, 0.75f);
+    for (const std::string& state : {noise, copy.substr(0, copy.size() - 3), std::string("Ombrel")}) {
+        EXPECT_EQ(Call(effSetChunk, 0, state.size(), const_cast<char*>(state.data())), 0);
+        EXPECT_EQ(effect->getParameter(effect, 0), 0.75f);
+    }
+    EXPECT_EQ(Call(effSetChunk, 0, -1, const_cast<char*>(copy.data())), 0);
+    EXPECT_EQ(Call(effSetChunk, 0, copy.size(), const_cast<char*>(copy.data())), 1);
+    EXPECT_EQ(effect->getParameter(effect, 0), 0.25f);
+}
+
+TEST_F(Vst2Host, MayGetEverythingWrong) {
+    Open();
+    for (int32_t opcode = -2; opcode < 100; ++opcode) {
+        if (opcode == effClose) continue;
+        for (const int32_t index : {-1, 0, 1 << 30}) {
+            SCOPED_TRACE(opcode);
+            Call(opcode, index);
+            EXPECT_EQ(effect->dispatcher(nullptr, opcode, index, 0, nullptr, 0), 0);
+        }
+    }
+    for (const int32_t index : {-1, 4, INT32_MAX, INT32_MIN}) {
+        effect->setParameter(effect, index, 1);
+        EXPECT_EQ(effect->getParameter(effect, index), 0);
+    }
+    effect->process(effect, nullptr, nullptr, 5);
+    effect->processDoubleReplacing(effect, nullptr, nullptr, 5);
+    effect->processReplacing(nullptr, nullptr, nullptr, 5);
+    for (const int count : {-1, 0, 64}) effect->processReplacing(effect, nullptr, nullptr, count);
+    float* nothing[4] = {};
+    effect->processReplacing(effect, nothing, nothing, 64);
+    std::vector<float> huge(1 << 20, 1.0f);
+    float* channels[] = {huge.data(), huge.data(), huge.data(), huge.data()};
+    effect->processReplacing(effect, channels, channels, 1 << 20);
+    EXPECT_FLOAT_EQ(huge.back(), 2);
+}
+
+} // namespace

@@ -1,0 +1,446 @@
+#include "gain_plugin.h"
+
+#include "hosts/vst2/vst2_adapter.h"
+#include "hosts/vst3/vst3_adapter.h"
+#include "hosts/vst3/vst3_factory.h"
+#include "vst3_objects.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <future>
+#include <thread>
+
+using namespace Vst;
+using host::Owned;
+
+namespace {
+
+class Handler final : public host::HostObject<IComponentHandler> {
+public:
+    tresult beginEdit(ParamID) override { return kResultOk; }
+    tresult performEdit(ParamID id, ParamValue value) override {
+        edits.push_back({id, value});
+        if (duringEdit) duringEdit();
+        return kResultOk;
+    }
+    tresult endEdit(ParamID) override { return kResultOk; }
+    tresult restartComponent(int32_t flags) override { return restarts |= flags, kResultOk; }
+
+    uint32_t References() { return addRef(), release(); }
+
+    std::vector<std::pair<ParamID, double>> edits;
+    std::function<void()> duringEdit;
+    int restarts = 0;
+};
+
+Owned<IComponent> Create() {
+    void* object = nullptr;
+    GetVST3Factory()->createInstance(OmbrelClassID, IComponent::iid, &object);
+    return Owned<IComponent>(static_cast<IComponent*>(object));
+}
+
+class Vst3Host : public testing::Test {
+protected:
+    Vst3Host() { Open(); }
+    ~Vst3Host() override {
+        Close();
+        EXPECT_EQ(TwModule::Get(), nullptr);
+        GainPlugin::options = {};
+    }
+
+    void Open() {
+        Close();
+        component = Create();
+        processor = host::query<IAudioProcessor>(component.get());
+        controller = host::query<IEditController>(component.get());
+        component->initialize(nullptr);
+        component->setActive(true);
+        plugin = GainPlugin::last;
+    }
+    void Close() {
+        processor.reset();
+        controller.reset();
+        component.reset();
+    }
+
+    /// A block of 64 samples of 1, 2 (main), 4 and 8 (side chain).
+    void Process(int count = 64) {
+        for (int i = 0; i < 4; ++i) std::fill_n(samples[i], 64, static_cast<float>(1 << i));
+        float* channels[] = {samples[0], samples[1], samples[2], samples[3], samples[4], samples[5]};
+        AudioBusBuffers inputs[] = {{2, 0, {channels}}, {2, 0, {channels + 2}}}, output{2, 3, {channels + 4}};
+        ProcessData data{kRealtime, kSample32, count,   2,       1,          inputs,
+                         &output,   &changes,  nullptr, &events, &eventsOut, &context};
+        processor->process(&data);
+        if (count > 0) {
+            EXPECT_EQ(output.silenceFlags, 0u);
+        }
+        changes.clear();
+        events.clear();
+    }
+    void Set(ParamID id, double value) {
+        changes.add(id, value, 0);
+        Process(0);
+    }
+
+    Owned<IComponent> component;
+    Owned<IAudioProcessor> processor;
+    Owned<IEditController> controller;
+    GainPlugin* plugin = nullptr;
+    host::ParameterChanges changes;
+    host::EventList events, eventsOut;
+    ProcessContext context{};
+    float samples[6][64] = {};
+};
+
+TEST_F(Vst3Host, OffersOneClass) {
+    IPluginFactory* factory = GetVST3Factory();
+    EXPECT_EQ(factory, GetVST3Factory());
+    PClassInfo2 info{};
+    const auto factory2 = host::query<IPluginFactory2>(factory);
+    ASSERT_EQ(factory2->getClassInfo2(0, &info), kResultOk);
+    const uint8_t id[] = {0x6E, 0x72, 0x61, 0x54, 0x65, 0x77, 0x6C, 0x6C,
+                          0x4F, 0x6D, 0x62, 0x72, 0x4F, 0x6D, 0x62, 0x72};
+    EXPECT_TRUE(std::equal(std::begin(id), std::end(id), info.cid.bytes));
+    EXPECT_STREQ(info.name, "Ombrel");
+    EXPECT_STREQ(info.subCategories, "Fx|Filter");
+    EXPECT_EQ(factory->getClassInfo(1, reinterpret_cast<PClassInfo*>(&info)), kInvalidArgument);
+
+    void* object = &info;
+    EXPECT_EQ(factory->createInstance(IComponent::iid, IComponent::iid, &object), kNoInterface);
+    EXPECT_EQ(object, nullptr);
+    EXPECT_EQ(factory->createInstance(OmbrelClassID, IPlugView::iid, &object), kNoInterface);
+    EXPECT_EQ(object, nullptr);
+    GainPlugin::options.fails = true;
+    EXPECT_EQ(Create(), nullptr);
+    EXPECT_FALSE(host::query<IEditController2>(component.get()));
+    EXPECT_EQ(controller->createView("editor"), nullptr);
+}
+
+TEST_F(Vst3Host, KeepsTheModuleWhileAnyInstanceLives) {
+    const TwModule* module = TwModule::Get();
+    Vst2::AEffect* effect = Vst2::CreateEffect([](auto...) -> intptr_t { return 2400; });
+    ASSERT_TRUE(effect);
+    effect->dispatcher(effect, Vst2::effClose, 0, 0, nullptr, 0);
+    EXPECT_EQ(TwModule::Get(), module);
+    EXPECT_TRUE(Create()); // and gone without having been initialised
+    EXPECT_EQ(TwModule::Get(), module);
+}
+
+TEST_F(Vst3Host, ListsParameters) {
+    const int own = GainPlugin::ParameterCount;
+    ASSERT_EQ(controller->getParameterCount(), own + 131);
+    const struct {
+        int index;
+        ParamID id;
+        const char16_t* title;
+        int steps, flags;
+        double defaultValue;
+    } rows[] = {{0, 0, u"Gain", 0, ParameterInfo::kCanAutomate, 0.5},
+                {GainPlugin::Mute, GainPlugin::Mute, u"Mute", 1, ParameterInfo::kCanAutomate, 0.5},
+                {own, 32767, u"Bypass", 1, ParameterInfo::kCanAutomate | ParameterInfo::kIsBypass, 0},
+                {own + 1, 10000, u"Controller 1", 0, 0, 0},
+                {own + 130, 10129, u"Controller 130", 0, 0, 0}};
+    for (const auto& row : rows) {
+        ParameterInfo info{};
+        ASSERT_EQ(controller->getParameterInfo(row.index, &info), kResultOk);
+        EXPECT_EQ(info.id, row.id);
+        EXPECT_EQ(std::u16string(info.title), row.title);
+        EXPECT_EQ(info.stepCount, row.steps);
+        EXPECT_EQ(info.flags, row.flags);
+        EXPECT_EQ(info.defaultNormalizedValue, row.defaultValue);
+    }
+    String128 text;
+    controller->getParamStringByValue(GainPlugin::Mute, 1, text);
+    EXPECT_EQ(std::u16string(text), u"On");
+    double value = 0;
+    controller->getParamValueByString(GainPlugin::Gain, text, &value);
+    controller->getParamValueByString(GainPlugin::Mute, text, &value);
+    EXPECT_EQ(value, 1);
+}
+
+TEST_F(Vst3Host, ShowsBuses) {
+    BusInfo bus{};
+    ASSERT_EQ(component->getBusCount(kAudio, kInput), 2);
+    ASSERT_EQ(component->getBusInfo(kAudio, kInput, 1, &bus), kResultOk);
+    EXPECT_EQ(std::u16string(bus.name), u"Sidechain");
+    EXPECT_EQ(bus.busType, kAux);
+    EXPECT_EQ(bus.flags, 0u);
+    EXPECT_EQ(component->getBusCount(kEvent, kInput), 1);
+    EXPECT_EQ(component->getBusCount(kEvent, kOutput), 0);
+}
+
+TEST_F(Vst3Host, ArrangesBuses) {
+    using namespace SpeakerArr;
+    constexpr SpeakerArrangement eight = 0x737;
+    const struct {
+        int width;
+        std::vector<SpeakerArrangement> inputs, outputs;
+        tresult answer;
+        SpeakerArrangement input, output; // afterwards
+        int channels;
+    } cases[] = {{2, {kStereo, kStereo}, {kStereo}, kResultOk, kStereo, kStereo, 2},
+                 {2, {kMono}, {kStereo}, kResultOk, kMono, kStereo, 2},
+                 {2, {kMono, kMono}, {kMono}, kResultOk, kMono, kMono, 1},
+                 {2, {k51}, {k51}, kResultFalse, kStereo, kStereo, 2},
+                 {2, {kStereo, k51}, {kStereo}, kResultFalse, kStereo, kStereo, 2},
+                 {2, {}, {}, kResultOk, kStereo, kStereo, 2},
+                 {2, {kStereo}, {kEmpty}, kResultFalse, kStereo, kStereo, 2},
+                 {8, {k51, k51}, {k51}, kResultOk, k51, k51, 6},
+                 {8, {~SpeakerArrangement{0}}, {kStereo}, kResultFalse, eight, kStereo, 2}};
+    for (const auto& row : cases) {
+        SCOPED_TRACE(&row - cases);
+        GainPlugin::options.channelsPerBus = row.width;
+        Open();
+        if (row.width == 8) plugin->channelMode = TwChannelMode::Surround;
+        auto inputs = row.inputs, outputs = row.outputs;
+        EXPECT_EQ(processor->setBusArrangements(inputs.data(), inputs.size(), outputs.data(), outputs.size()),
+                  row.answer);
+        SpeakerArrangement input = 0, output = 0;
+        processor->getBusArrangement(kInput, 1, &input);
+        processor->getBusArrangement(kOutput, 0, &output);
+        EXPECT_EQ(input, row.input);
+        EXPECT_EQ(output, row.output);
+        EXPECT_EQ(plugin->GetOutputChannelCount(), row.channels);
+    }
+}
+
+TEST_F(Vst3Host, SetsUpThePluginWhenItIsTold) {
+    const struct {
+        double rate, expected;
+    } cases[] = {{44100.5, 44101}, {44100.4, 44100}, {96, 44100},
+                 {NAN, 44100},     {1e30, 44100},    {48000, 48000}};
+    for (const auto& [rate, expected] : cases) {
+        ProcessSetup setup{kRealtime, kSample32, INT32_MAX, rate};
+        EXPECT_EQ(processor->setupProcessing(&setup), kResultOk);
+        EXPECT_EQ(plugin->GetHostSampleRate(), expected);
+    }
+    ProcessSetup doubles{kRealtime, kSample64, 64, 48000};
+    EXPECT_EQ(processor->setupProcessing(&doubles), kResultFalse);
+    const int setUps = plugin->setUps;
+    EXPECT_EQ(controller->initialize(nullptr), kResultOk); // the same object, which stands already
+    EXPECT_EQ(plugin->setUps, setUps);
+}
+
+TEST_F(Vst3Host, ProcessesWhatTheHostHas) {
+    Process();
+    EXPECT_FLOAT_EQ(samples[4][63], 1 + 4);
+    EXPECT_FLOAT_EQ(samples[5][63], 2 + 8);
+
+    float* channels[16] = {samples[0], samples[1], samples[2], samples[3], samples[4], samples[5]};
+    AudioBusBuffers wide{16, 0, {channels}}, output{2, 0, {channels + 4}}, none{2, 0, {nullptr}};
+    ProcessData data{};
+    data.numSamples = 64;
+    data.numInputs = data.numOutputs = 1;
+    data.outputs = &output;
+    data.inputs = &wide; // more channels than a bus can have
+    processor->process(&data);
+    EXPECT_FLOAT_EQ(samples[4][63], 1);
+    data.inputs = &none;
+    processor->process(&data);
+    EXPECT_NEAR(samples[4][63], 0, 1e-9);
+    for (AudioBusBuffers* buffers : {&none, static_cast<AudioBusBuffers*>(nullptr)}) {
+        data.outputs = buffers;
+        EXPECT_EQ(processor->process(&data), kResultOk);
+    }
+    data.outputs = &output;
+    data.numInputs = data.numOutputs = -5;
+    EXPECT_EQ(processor->process(&data), kResultOk);
+}
+
+TEST_F(Vst3Host, AppliesTheLastValueOfABlock) {
+    for (const double value : {0.1, 0.5, 0.9})
+        changes.add(GainPlugin::Gain, value, static_cast<int>(value * 10));
+    changes.add(10001, 0.3, 0);
+    changes.add(10129, 0.75, 0);
+    changes.add(9999, 1, 0);
+    changes.add(10130, 1, 0);
+    Process(0); // also without samples
+    EXPECT_EQ(plugin->GetParameter(GainPlugin::Gain), 0.9);
+    EXPECT_EQ(plugin->controllers, (std::vector<GainPlugin::Controller>{{1, 0.3}}));
+    EXPECT_EQ(plugin->bends, std::vector{0.5});
+
+    const struct {
+        double value;
+        bool bypass;
+    } cases[] = {{0.5, false}, {0.51, true}, {NAN, true}, {0, false}};
+    for (const auto& [value, bypass] : cases) {
+        Set(32767, value);
+        EXPECT_EQ(controller->getParamNormalized(32767), bypass) << value;
+    }
+}
+
+TEST_F(Vst3Host, LosesNoChangeWhileThePluginIsBusy) {
+    std::promise<void> locked, done;
+    std::thread setUp([&] {
+        const TwAudioPlugin::SetupLocks locks(*plugin);
+        locked.set_value();
+        done.get_future().wait();
+    });
+    locked.get_future().wait();
+    Event note{};
+    note.type = Event::kNoteOnEvent;
+    note.noteOn = {0, 60, 0, 1, 0, -1};
+    for (const double value : {0.125, 0.25}) {
+        changes.add(GainPlugin::Gain, value, 0);
+        events.addEvent(&note);
+        Process();
+        EXPECT_EQ(samples[4][0], 0);
+    }
+    EXPECT_EQ(plugin->GetParameter(GainPlugin::Gain), 0.5);
+    done.set_value();
+    setUp.join();
+    Process();
+    EXPECT_EQ(plugin->GetParameter(GainPlugin::Gain), 0.25);
+    EXPECT_EQ(plugin->notes.size(), 2u);
+    EXPECT_FLOAT_EQ(samples[4][63], 2.5);
+}
+
+TEST_F(Vst3Host, DeliversEvents) {
+    context.state = ProcessContext::kTempoValid | ProcessContext::kProjectTimeMusicValid;
+    context.tempo = 120;
+    context.projectTimeMusic = 8;
+    const auto note = [&](int offset, int channel, int pitch, bool on) {
+        Event event{};
+        event.sampleOffset = offset;
+        event.type = on ? Event::kNoteOnEvent : Event::kNoteOffEvent;
+        if (on)
+            event.noteOn = {int16_t(channel), int16_t(pitch), 0, 0.5f, 0, -1};
+        else
+            event.noteOff = {int16_t(channel), int16_t(pitch), 0.5f, -1, 0};
+        events.addEvent(&event);
+    };
+    note(32, 3, 60, true);
+    for (const auto& [channel, pitch] : {std::pair{16, 60}, {-1, 60}, {256, 60}, {0, 128}, {0, -1}, {0, 316}})
+        note(0, channel, pitch, true);
+    note(1 << 30, 3, 60, false);
+    const uint8_t bend[] = {0xE0};
+    for (const uint8_t* bytes : {bend, static_cast<const uint8_t*>(nullptr)})
+        for (const uint32_t size : {0u, 1u}) {
+            Event data{};
+            data.type = Event::kDataEvent;
+            data.data = {size, 0, bytes};
+            events.addEvent(&data);
+        }
+    Process();
+    ASSERT_EQ(plugin->notes.size(), 2u);
+    EXPECT_EQ(plugin->notes[0].channel, 3);
+    EXPECT_EQ(plugin->notes[0].velocity, 0.5);
+    EXPECT_DOUBLE_EQ(plugin->notes[0].position, 8 + 32 * 120 / (44100 * 60.0));
+    EXPECT_FALSE(plugin->notes[1].on);
+    EXPECT_EQ(plugin->notes[1].offset, 63);
+    EXPECT_EQ(plugin->bends, std::vector{-1.0});
+}
+
+TEST_F(Vst3Host, FollowsOnlyWhatTheHostKnows) {
+    context.state = ProcessContext::kPlaying | ProcessContext::kTimeSigValid |
+                    ProcessContext::kBarPositionValid | ProcessContext::kCycleActive;
+    context.tempo = 33;
+    context.timeSigNumerator = 6;
+    context.timeSigDenominator = 8;
+    context.barPositionMusic = 3.3;
+    context.cycleEndMusic = 4;
+    Process();
+    EXPECT_EQ(plugin->tempo, 120);
+    EXPECT_EQ(plugin->barStart, 3.5);
+    EXPECT_EQ(plugin->cycleEnd, 4);
+    EXPECT_TRUE(plugin->playing && plugin->playingChanged);
+    context.state = 0;
+    Process();
+    EXPECT_EQ(plugin->cycleEnd, -1);
+    EXPECT_FALSE(plugin->playing);
+}
+
+TEST_F(Vst3Host, HandsOutNotesOnly) {
+    const uint8_t messages[][4] = {{0x93, 0x40, 0x7F, 0}, {0xB0, 7, 100, 0}, {0x83, 0x40, 0, 0}};
+    for (const auto& message : messages) plugin->GenerateMIDIEvent(5, message);
+    Process();
+    Process();
+    ASSERT_EQ(eventsOut.getEventCount(), 2);
+    Event on{}, off{};
+    eventsOut.getEvent(0, &on);
+    eventsOut.getEvent(1, &off);
+    EXPECT_EQ(on.type, Event::kNoteOnEvent);
+    EXPECT_EQ(on.noteOn.channel, 3);
+    EXPECT_EQ(on.noteOn.pitch, 64);
+    EXPECT_EQ(on.noteOn.velocity, 1);
+    EXPECT_EQ(on.sampleOffset, 5);
+    EXPECT_EQ(off.type, Event::kNoteOffEvent);
+}
+
+TEST_F(Vst3Host, ReportsToTheHandlerWhileThereIsOne) {
+    Handler handler;
+    plugin->SendAutomation(0, 0.25); // nobody there
+    controller->setComponentHandler(&handler);
+    EXPECT_EQ(handler.References(), 2u);
+    handler.duringEdit = [&] { // the host sends the change back, and another one
+        changes.add(0, 0.75, 0);
+        changes.add(1, 0.75, 0);
+        Process(0);
+    };
+    plugin->SendAutomation(0, 0.25);
+    plugin->SendAutomation(GainPlugin::ParameterCount, 0.25);
+    EXPECT_EQ(handler.edits, (std::vector<std::pair<ParamID, double>>{{0, 0.25}}));
+    EXPECT_EQ(plugin->GetParameter(0), 0.5);
+    EXPECT_EQ(plugin->GetParameter(1), 0.75);
+    handler.duringEdit = {};
+    Set(0, 0.75);
+    EXPECT_EQ(plugin->GetParameter(0), 0.75);
+
+    Set(GainPlugin::LookAhead, 1);
+    component->setActive(true);
+    EXPECT_EQ(handler.restarts, 0); // it asks by itself
+    EXPECT_EQ(processor->getLatencySamples(), 64u);
+    Set(GainPlugin::LookAhead, 0);
+    plugin->InitProcessing();
+    EXPECT_EQ(handler.restarts, kLatencyChanged);
+    component->terminate();
+    EXPECT_EQ(handler.References(), 1u);
+}
+
+TEST_F(Vst3Host, LoadsStatesFromAnyStream) {
+    host::Quirks quirks;
+    Set(0, 0.125);
+    host::MemoryStream saved(quirks);
+    ASSERT_EQ(component->getState(&saved), kResultOk);
+    const auto load = [&](const host::Bytes& bytes) {
+        Set(0, 0.75);
+        host::MemoryStream stream(quirks, bytes);
+        return controller->setState(&stream);
+    };
+    quirks.streamPiece = 7;
+    EXPECT_EQ(load(saved.bytes), kResultOk);
+    EXPECT_EQ(plugin->GetParameter(0), 0.125);
+    EXPECT_EQ(load({}), kResultOk);
+    EXPECT_EQ(plugin->GetParameter(0), 0.75);
+    EXPECT_EQ(load({saved.bytes.begin(), saved.bytes.end() - 1}), kResultFalse);
+    EXPECT_EQ(plugin->GetParameter(0), 0.75);
+
+    // The same bytes through the other interface
+    Vst2::AEffect* effect = Vst2::CreateEffect([](auto...) -> intptr_t { return 2400; });
+    EXPECT_EQ(effect->dispatcher(effect, Vst2::effSetChunk, 0, saved.bytes.size(), saved.bytes.data(), 0), 1);
+    EXPECT_EQ(effect->getParameter(effect, 0), 0.125f);
+    void* chunk = nullptr;
+    const intptr_t size = effect->dispatcher(effect, Vst2::effGetChunk, 0, 0, &chunk, 0);
+    EXPECT_EQ(host::Bytes(static_cast<uint8_t*>(chunk), static_cast<uint8_t*>(chunk) + size), saved.bytes);
+    effect->dispatcher(effect, Vst2::effClose, 0, 0, nullptr, 0);
+}
+
+TEST_F(Vst3Host, MayCallInAnyOrder) {
+    component = Create(); // neither initialised nor active
+    processor = host::query<IAudioProcessor>(component.get());
+    controller = host::query<IEditController>(component.get());
+    EXPECT_EQ(component->getBusCount(kAudio, kInput), 0);
+    samples[4][0] = 1;
+    Process();
+    EXPECT_EQ(samples[4][0], 0);
+    component->terminate();
+    component->terminate();
+    component->initialize(nullptr);
+    component->initialize(nullptr);
+    EXPECT_EQ(component->getBusCount(kAudio, kInput), 2);
+    Process();
+    EXPECT_FLOAT_EQ(samples[4][63], 5);
+}
+
+} // namespace

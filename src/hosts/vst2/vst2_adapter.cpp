@@ -1,0 +1,263 @@
+#include "hosts/vst2/vst2_adapter.h"
+
+#include "hosts/common/create_plugin.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstring>
+#include <string_view>
+
+namespace Vst2 {
+namespace {
+
+constexpr int32_t kUniqueID = 'O' << 24 | 'm' << 16 | 'b' << 8 | 'r';
+
+/// Hosts do not tell how much room there is for a text about a parameter, but this much they all have.
+constexpr size_t kParameterTextLength = 24;
+
+/// UTF-8 with its terminator, cut between characters. Answers 1.
+intptr_t CopyText(const TwString& text, void* target, size_t most) {
+    if (!target) return 0;
+    const std::string bytes = text.ToUtf8();
+    size_t length = std::min(bytes.size(), most);
+    while (length < bytes.size() && length > 0 && (bytes[length] & 0xC0) == 0x80) --length;
+    std::memcpy(target, bytes.data(), length);
+    static_cast<char*>(target)[length] = 0;
+    return 1;
+}
+
+/// For the report about a request that failed.
+TwString MethodName(int32_t opcode) {
+    constexpr struct {
+        int32_t opcode;
+        const char* name;
+    } kMethods[] = {
+        {effSetSampleRate, "setSampleRate"},
+        {effMainsChanged, "resume"},
+        {effGetParamName, "getParameterName"},
+        {effGetParamDisplay, "getParameterDisplay"},
+        {effGetParamLabel, "getParameterLabel"},
+        {effGetInputProperties, "getInputProperties"},
+        {effGetOutputProperties, "getOutputProperties"},
+        {effSetSpeakerArrangement, "setSpeakerArrangement"},
+        {effGetChunk, "getChunk"},
+        {effSetChunk, "setChunk"},
+        {effProcessEvents, "processEvents"},
+        {effGetEffectName, "getEffectName"},
+        {effGetProductString, "getProductString"},
+        {effGetVendorString, "getVendorString"},
+    };
+    for (const auto& method : kMethods)
+        if (method.opcode == opcode) return TwString::Literal(method.name);
+    return TwString::FromInt32(opcode);
+}
+
+} // namespace
+
+TwAudioPluginVSTAdapter::TwAudioPluginVSTAdapter(AudioMasterCallback host,
+                                                 std::unique_ptr<TwAudioPlugin> newPlugin)
+    : TwHostAdapter(std::move(newPlugin)), host_(host) {
+    effect_.magic = kEffectMagic;
+    effect_.dispatcher = Dispatch;
+    effect_.setParameter = [](AEffect* effect, int32_t index, float value) {
+        if (auto* self = From(effect)) self->setParameter(index, value);
+    };
+    effect_.getParameter = [](AEffect* effect, int32_t index) {
+        auto* self = From(effect);
+        return self ? static_cast<float>(self->plugin->GetParameter(index)) : 0.0f;
+    };
+    effect_.processReplacing = [](AEffect* effect, float** inputs, float** outputs, int32_t frames) {
+        if (auto* self = From(effect)) self->PerformProcessing(inputs, outputs, frames);
+    };
+    // Neither is offered, but some hosts call before they look at the flags.
+    effect_.process = [](AEffect*, float**, float**, int32_t) {};
+    effect_.processDoubleReplacing = [](AEffect*, double**, double**, int32_t) {};
+
+    effect_.object = this;
+    effect_.uniqueID = kUniqueID;
+    effect_.version = 1;
+    effect_.ioRatio = 1.0f;
+    effect_.numParams = plugin->GetParameterCount();
+    effect_.flags = effFlagsCanReplacing | effFlagsProgramChunks;
+
+    plugin->adapter = this;
+    Guarded("TwAudioPluginVSTAdapter::TwAudioPluginVSTAdapter", [&] {
+        SetUpPins();
+        resume();
+        ReportLatency();
+    });
+}
+
+void TwAudioPluginVSTAdapter::SetUpPins() {
+    const int version = std::max(static_cast<int>(CallHost(audioMasterVersion)), 1);
+    if (version < 2300 && !plugin->inputNames.IsEmpty()) { // these know nothing but stereo
+        const int buses = plugin->inputNames.Count() / plugin->channelsPerBus;
+        plugin->inputNames.SetCount(std::min(plugin->inputNames.Count(), 2 * buses));
+        plugin->outputNames.SetCount(std::min(plugin->outputNames.Count(), 2));
+        plugin->channelsPerBus = 2;
+    }
+    effect_.numInputs = std::max(plugin->inputNames.Count(), version < 100 ? 2 : 0);
+    effect_.numOutputs = plugin->outputNames.Count();
+    if (plugin->acceptsMIDI && plugin->inputNames.IsEmpty()) effect_.flags |= effFlagsIsSynth;
+}
+
+intptr_t TwAudioPluginVSTAdapter::CallHost(int32_t opcode, intptr_t value, void* ptr, int32_t index,
+                                           float opt) {
+    return host_(&effect_, opcode, index, value, ptr, opt);
+}
+
+intptr_t TwAudioPluginVSTAdapter::Dispatch(AEffect* effect, int32_t opcode, int32_t index, intptr_t value,
+                                           void* ptr, float opt) {
+    TwAudioPluginVSTAdapter* self = From(effect);
+    if (!self) return 0;
+    if (opcode == effClose) {
+        const std::unique_ptr<TwAudioPluginVSTAdapter> closed(self);
+        return 1;
+    }
+    try {
+        return self->Answer(opcode, index, value, ptr, opt);
+    } catch (...) {
+        SwallowException("TwAudioPluginVSTAdapter::" + MethodName(opcode));
+        return 0;
+    }
+}
+
+/// What is missing here is not offered and answers 0.
+intptr_t TwAudioPluginVSTAdapter::Answer(int32_t opcode, int32_t index, intptr_t value, void* ptr,
+                                         float opt) {
+    switch (opcode) {
+    case effSetSampleRate: SetSampleRate(opt); return 0;
+    case effSetBlockSize:
+        plugin->SetLargestBlock(static_cast<int>(std::clamp<intptr_t>(value, 1, INT_MAX)));
+        return 0;
+    case effMainsChanged:
+        if (value) resume();
+        return 0;
+
+    case effGetParamName: return CopyText(plugin->GetParameterID(index), ptr, kParameterTextLength);
+    case effGetParamDisplay: return CopyText(plugin->GetParameterValueName(index), ptr, kParameterTextLength);
+    case effGetParamLabel: return CopyText(plugin->GetParameterUnitsName(index), ptr, kParameterTextLength);
+    case effCanBeAutomated: return index >= 0 && index < effect_.numParams;
+    case effGetProgramName: return CopyText({}, ptr, 0);
+
+    case effGetInputProperties:
+        return GetPinProperties(plugin->inputNames, index, static_cast<VstPinProperties*>(ptr));
+    case effGetOutputProperties:
+        return GetPinProperties(plugin->outputNames, index, static_cast<VstPinProperties*>(ptr));
+    case effSetSpeakerArrangement:
+        return setSpeakerArrangement(reinterpret_cast<const VstSpeakerArrangement*>(value),
+                                     static_cast<const VstSpeakerArrangement*>(ptr));
+    case effGetSpeakerArrangement:
+        for (void* target : {reinterpret_cast<void*>(value), ptr})
+            if (target) *static_cast<VstSpeakerArrangement**>(target) = nullptr;
+        return 0;
+
+    case effGetChunk: return getChunk(static_cast<void**>(ptr));
+    case effSetChunk: return setChunk(ptr, value);
+
+    case effProcessEvents:
+        if (ptr) processEvents(*static_cast<const VstEvents*>(ptr));
+        return 1;
+
+    // The interface sets aside 32 bytes for the effect's name and 64 for the other two.
+    case effGetEffectName: return CopyText(plugin->name, ptr, 31);
+    case effGetProductString: return CopyText(plugin->name, ptr, 63);
+    case effGetVendorString: return CopyText(plugin->vendor, ptr, 63);
+    case effGetVendorVersion: return 1;
+    case effGetVstVersion: return kVstVersion;
+    case effGetPlugCategory: return effect_.flags & effFlagsIsSynth ? kPlugCategSynth : kPlugCategUnknown;
+    case effCanDo: return canDo(static_cast<const char*>(ptr));
+    default: return 0;
+    }
+}
+
+void TwAudioPluginVSTAdapter::setParameter(int index, float value) {
+    if (!IsReportingHere(index)) plugin->SetParameter(index, value);
+}
+
+void TwAudioPluginVSTAdapter::resume() {
+    if (effect_.flags & effFlagsIsSynth || plugin->acceptsMIDI) CallHost(audioMasterWantMidi, 1);
+    plugin->InitProcessing();
+}
+
+intptr_t TwAudioPluginVSTAdapter::canDo(const char* text) const {
+    const std::string_view wish = text ? text : "";
+    for (const char* name :
+         {"receiveVstEvents", "receiveVstEvent", "receiveVstMidiEvents", "receiveVstMidiEvent"})
+        if (wish == name) return plugin->acceptsMIDI ? 1 : -1;
+    for (const char* name : {"sendVstEvents", "sendVstEvent", "sendVstMidiEvents", "sendVstMidiEvent"})
+        if (wish == name) return plugin->producesMIDI ? 1 : -1;
+    for (const char* name : {"plugAsChannelInsert", "canMono", "plugAsSend", "receiveVstTimeInfo"})
+        if (wish == name) return 1;
+    return wish == "bypass" ? -1 : 0;
+}
+
+bool TwAudioPluginVSTAdapter::GetPinProperties(const TwList<TwString>& names, int index,
+                                               VstPinProperties* pin) const {
+    if (!pin || index < 0 || index >= names.Count()) return false;
+    *pin = {};
+    CopyText(names[index], pin->label, sizeof pin->label - 1);
+    switch (plugin->channelsPerBus) {
+    case 1:
+        pin->flags = kVstPinIsActive;
+        pin->arrangementType = kSpeakerArrMono;
+        break;
+    case 2:
+        pin->flags = kVstPinIsActive | kVstPinIsStereo;
+        pin->arrangementType = kSpeakerArrStereo;
+        break;
+    default: pin->flags = kVstPinIsActive | kVstPinUseSpeaker; pin->arrangementType = kSpeakerArr80Music;
+    }
+    return true;
+}
+
+bool TwAudioPluginVSTAdapter::setSpeakerArrangement(const VstSpeakerArrangement* inputs,
+                                                    const VstSpeakerArrangement* outputs) {
+    if (!inputs && !outputs) return false;
+    if (inputs && inputs->numChannels > plugin->inputNames.Count()) return false;
+    if (outputs && outputs->numChannels > plugin->outputNames.Count()) return false;
+    const int width = plugin->channelsPerBus;
+    int inputCount = inputs ? std::clamp(inputs->numChannels, 0, width) : -1;
+    if (plugin->inputNames.Count() < width) inputCount = 0;
+    plugin->SetChannelCounts(inputCount, outputs ? std::clamp(outputs->numChannels, 1, width) : 1);
+    return true;
+}
+
+intptr_t TwAudioPluginVSTAdapter::getChunk(void** data) {
+    if (!data) return 0;
+    chunk_ = SaveState();
+    *data = const_cast<uint8_t*>(chunk_->Data());
+    return chunk_->Size();
+}
+
+bool TwAudioPluginVSTAdapter::setChunk(const void* data, intptr_t size) {
+    return size >= 0 && size <= INT_MAX && LoadState(data, static_cast<int>(size));
+}
+
+void TwAudioPluginVSTAdapter::SendAutomation(int index, double value) {
+    if (index < 0 || index >= plugin->GetParameterCount()) return;
+    Report(index, [&] { CallHost(audioMasterAutomate, 0, nullptr, index, static_cast<float>(value)); });
+}
+
+void TwAudioPluginVSTAdapter::ReportLatency() {
+    Guarded("TwAudioPluginVSTAdapter::ReportLatency", [&] {
+        effect_.initialDelay = plugin->GetLatency();
+        CallHost(audioMasterIOChanged);
+    });
+}
+
+AEffect* CreateEffect(AudioMasterCallback host) {
+    return Guarded("VST Plugin main", static_cast<AEffect*>(nullptr), [&]() -> AEffect* {
+        if (!host || !host(nullptr, audioMasterVersion, 0, 0, nullptr, 0.0f)) return nullptr;
+        const TwModuleUser module;
+        std::unique_ptr<TwAudioPlugin> plugin = CreatePluginObject();
+        if (!plugin) {
+            ReportSystemException("Error creating Vst plugin object.");
+            return nullptr;
+        }
+        auto adapter = std::make_unique<TwAudioPluginVSTAdapter>(host, std::move(plugin));
+        return adapter.release()->getAeffect(); // the host's until it closes the effect
+    });
+}
+
+} // namespace Vst2

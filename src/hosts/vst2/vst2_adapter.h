@@ -1,0 +1,68 @@
+#pragma once
+
+#include "hosts/common/host_adapter.h"
+#include "hosts/common/midi_output.h"
+#include "hosts/vst2_api.h"
+
+namespace Vst2 {
+
+/// Shows the plug-in to a VST 2.4 host. The host has the `AEffect` record, and everything it wants comes in
+/// through the functions there. The adapter deletes itself when the host closes the effect.
+class TwAudioPluginVSTAdapter final : public TwHostAdapter {
+public:
+    TwAudioPluginVSTAdapter(AudioMasterCallback host, std::unique_ptr<TwAudioPlugin> plugin);
+    ~TwAudioPluginVSTAdapter() { plugin.reset(); }
+
+    AEffect* getAeffect() { return &effect_; }
+
+    void SendAutomation(int index, double value) override;
+    void SendBypass(bool) override {} // the interface has no such parameter
+    void GenerateMIDIEvent(int offset, const uint8_t* message) override;
+    void ReportLatency() override;
+    bool ChangeEditorSize(int, int) override { return false; }
+
+private:
+    static TwAudioPluginVSTAdapter* From(AEffect* effect) {
+        return effect ? static_cast<TwAudioPluginVSTAdapter*>(effect->object) : nullptr;
+    }
+    static intptr_t Dispatch(AEffect* effect, int32_t opcode, int32_t index, intptr_t value, void* ptr,
+                             float opt);
+    intptr_t Answer(int32_t opcode, int32_t index, intptr_t value, void* ptr, float opt);
+    intptr_t CallHost(int32_t opcode, intptr_t value = 0, void* ptr = nullptr, int32_t index = 0,
+                      float opt = 0.0f);
+
+    // Requests
+    void setParameter(int index, float value);
+    void resume();
+    intptr_t canDo(const char* text) const;
+    bool GetPinProperties(const TwList<TwString>& names, int index, VstPinProperties* pin) const;
+    bool setSpeakerArrangement(const VstSpeakerArrangement* inputs, const VstSpeakerArrangement* outputs);
+    intptr_t getChunk(void** data);
+    bool setChunk(const void* data, intptr_t size);
+
+    // On the audio thread
+    void PerformProcessing(const float* const* inputs, float* const* outputs, int count);
+    void PrepareProcessing();
+    void processEvents(const VstEvents& events);
+    void SendQueuedMIDIEvents();
+    const VstTimeInfo* GetTimeInfo(int32_t wanted);
+    void FollowPosition(const VstTimeInfo& time);
+
+    void SetUpPins();
+
+    const AudioMasterCallback host_;
+    AEffect effect_{};
+    TwSharedPtr<TwByteBuffer> chunk_; // the host reads the last state that we gave it
+
+    TwMIDIOutput<VstMidiEvent> midiOut_;
+    struct { // as VstEvents, with room for all that can be waiting
+        int32_t count;
+        intptr_t reserved;
+        VstMidiEvent* events[TwMIDIOutput<VstMidiEvent>::Capacity];
+    } midiBlock_{};
+};
+
+/// What the exported entry does: a new plug-in for this host, or null.
+AEffect* CreateEffect(AudioMasterCallback host);
+
+} // namespace Vst2

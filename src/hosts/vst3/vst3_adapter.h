@@ -1,0 +1,137 @@
+#pragma once
+
+#include "hosts/common/host_adapter.h"
+#include "hosts/common/midi_output.h"
+#include "hosts/vst3_api.h"
+
+#include <memory>
+#include <vector>
+
+/// Shows the plug-in to a VST 3 host: one object that is the component, its processor and its controller. It
+/// lives as long as the host holds references.
+///
+/// The host's parameters are the plug-in's, then the bypass switch, then one for each MIDI controller, since
+/// controllers reach VST 3 plug-ins as parameters only.
+class TwAudioPluginVST3Adapter final : public Vst::IComponent,
+                                       public Vst::IAudioProcessor,
+                                       public Vst::IEditController,
+                                       public Vst::IMidiMapping,
+                                       public Vst::IConnectionPoint,
+                                       public TwHostAdapter {
+public:
+    static constexpr Vst::ParamID ControllerID = 10000, BypassID = 32767;
+    static constexpr int ControllerCount = Vst::kCountCtrlNumber;
+
+    /// A new plug-in with one reference, or null.
+    static Vst::FUnknown* createInstance();
+
+    explicit TwAudioPluginVST3Adapter(std::unique_ptr<TwAudioPlugin> plugin);
+
+    Vst::tresult queryInterface(const Vst::TUID& id, void** object) override;
+    uint32_t addRef() override { return ++references_; }
+    uint32_t release() override;
+
+    Vst::tresult initialize(Vst::FUnknown* context) override;
+    Vst::tresult terminate() override;
+
+    // Component
+    Vst::tresult getControllerClassId(Vst::TUID*) override { return Vst::kResultFalse; } // it is this object
+    Vst::tresult setIoMode(int32_t) override { return Vst::kNotImplemented; }
+    int32_t getBusCount(Vst::MediaType type, Vst::BusDirection direction) override;
+    Vst::tresult getBusInfo(Vst::MediaType type, Vst::BusDirection direction, int32_t index,
+                            Vst::BusInfo* info) override;
+    Vst::tresult getRoutingInfo(Vst::RoutingInfo*, Vst::RoutingInfo*) override {
+        return Vst::kNotImplemented;
+    }
+    Vst::tresult activateBus(Vst::MediaType type, Vst::BusDirection direction, int32_t index,
+                             Vst::TBool state) override;
+    Vst::tresult setActive(Vst::TBool state) override;
+    Vst::tresult setState(Vst::IBStream* stream) override;
+    Vst::tresult getState(Vst::IBStream* stream) override;
+
+    // Processor
+    Vst::tresult setBusArrangements(Vst::SpeakerArrangement* inputs, int32_t numIns,
+                                    Vst::SpeakerArrangement* outputs, int32_t numOuts) override;
+    Vst::tresult getBusArrangement(Vst::BusDirection direction, int32_t index,
+                                   Vst::SpeakerArrangement* arrangement) override;
+    Vst::tresult canProcessSampleSize(int32_t size) override {
+        return size == Vst::kSample32 ? Vst::kResultTrue : Vst::kResultFalse;
+    }
+    uint32_t getLatencySamples() override;
+    Vst::tresult setupProcessing(Vst::ProcessSetup* setup) override;
+    Vst::tresult setProcessing(Vst::TBool) override { return Vst::kNotImplemented; }
+    Vst::tresult process(Vst::ProcessData* data) override;
+    uint32_t getTailSamples() override;
+
+    // Controller. The component's setState and getState are its own, too.
+    Vst::tresult setComponentState(Vst::IBStream*) override { return Vst::kNotImplemented; }
+    int32_t getParameterCount() override;
+    Vst::tresult getParameterInfo(int32_t index, Vst::ParameterInfo* info) override;
+    Vst::tresult getParamStringByValue(Vst::ParamID id, Vst::ParamValue value, char16_t* text) override;
+    Vst::tresult getParamValueByString(Vst::ParamID id, char16_t* text, Vst::ParamValue* value) override;
+    Vst::ParamValue normalizedParamToPlain(Vst::ParamID, Vst::ParamValue value) override { return value; }
+    Vst::ParamValue plainParamToNormalized(Vst::ParamID, Vst::ParamValue plain) override { return plain; }
+    Vst::ParamValue getParamNormalized(Vst::ParamID id) override;
+    Vst::tresult setParamNormalized(Vst::ParamID id, Vst::ParamValue value) override;
+    Vst::tresult setComponentHandler(Vst::IComponentHandler* handler) override;
+    Vst::IPlugView* createView(const char*) override { return nullptr; }
+    Vst::tresult getMidiControllerAssignment(int32_t busIndex, int16_t channel, int16_t controller,
+                                             Vst::ParamID* id) override;
+
+    // Nothing to talk about: component and controller are one.
+    Vst::tresult connect(Vst::IConnectionPoint* other) override { return Accept(other); }
+    Vst::tresult disconnect(Vst::IConnectionPoint* other) override { return Accept(other); }
+    Vst::tresult notify(Vst::IMessage*) override { return Vst::kResultFalse; }
+
+    // From the plug-in
+    void SendAutomation(int index, double value) override;
+    void SendBypass(bool on) override;
+    void GenerateMIDIEvent(int offset, const uint8_t* message) override;
+    void ReportLatency() override;
+    bool ChangeEditorSize(int, int) override { return false; }
+
+private:
+    ~TwAudioPluginVST3Adapter() { plugin.reset(); } // by the last reference
+
+    static Vst::tresult Accept(const void* argument) {
+        return argument ? Vst::kResultOk : Vst::kInvalidArgument;
+    }
+
+    int CountAudioBuses(Vst::BusDirection direction) const;
+    Vst::SpeakerArrangement& Arrangement(Vst::BusDirection direction) { return arrangements_[direction]; }
+
+    /// The place in the host's list, or -1.
+    int FindParameter(Vst::ParamID id) const;
+    void PerformEdit(Vst::ParamID id, double value);
+
+    struct Release {
+        void operator()(Vst::FUnknown* object) const { object->release(); }
+    };
+    template<class I> using Reference = std::unique_ptr<I, Release>;
+    Reference<Vst::IComponentHandler> GetComponentHandler();
+
+    // On the audio thread
+    void ReceiveParameterChanges(Vst::IParameterChanges& changes);
+    void ApplyParameterChanges();
+    void ApplyParameterChange(int index, double value);
+    void FollowTransport(const Vst::ProcessContext& context);
+    void DeliverEvents(Vst::IEventList& events, int count);
+    void ProcessBuses(const Vst::ProcessData& data);
+
+    std::atomic<uint32_t> references_ = 1;
+    bool initialized_ = false, activating_ = false;
+    Vst::SpeakerArrangement arrangements_[2] = {Vst::SpeakerArr::kStereo, Vst::SpeakerArr::kStereo};
+
+    TwLock handlerLock_; // the host may take its handler away while the plug-in reports
+    Reference<Vst::IComponentHandler> componentHandler_;
+
+    /// Changes by place in the host's list. While the plug-in is being set up they wait, the latest of each.
+    struct ParameterChange {
+        double value;
+        bool waiting = false;
+    };
+    std::vector<ParameterChange> changes_;
+    std::vector<int> changed_; // places, in the order in which they came
+
+    TwMIDIOutput<Vst::Event> midiOut_;
+};

@@ -1,0 +1,204 @@
+#include "hosts/vst3/vst3_adapter.h"
+
+#include "hosts/common/create_plugin.h"
+#include "hosts/vst3/vst3_text.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+using namespace Vst;
+
+namespace {
+constexpr SpeakerArrangement kEightChannels =
+    kSpeakerL | kSpeakerR | kSpeakerC | kSpeakerLs | kSpeakerRs | kSpeakerCs | kSpeakerSl | kSpeakerSr;
+}
+
+FUnknown* TwAudioPluginVST3Adapter::createInstance() {
+    return Guarded("VST3 Plugin main", static_cast<FUnknown*>(nullptr), []() -> FUnknown* {
+        const TwModuleUser module;
+        std::unique_ptr<TwAudioPlugin> plugin = CreatePluginObject();
+        if (!plugin) return nullptr;
+        return static_cast<IAudioProcessor*>(new TwAudioPluginVST3Adapter(std::move(plugin)));
+    });
+}
+
+TwAudioPluginVST3Adapter::TwAudioPluginVST3Adapter(std::unique_ptr<TwAudioPlugin> newPlugin)
+    : TwHostAdapter(std::move(newPlugin)) {
+    changes_.resize(getParameterCount());
+    changed_.reserve(changes_.size());
+}
+
+tresult TwAudioPluginVST3Adapter::queryInterface(const TUID& id, void** object) {
+    if (!object) return kInvalidArgument;
+    *object = nullptr;
+    if (id == FUnknown::iid || id == IPluginBase::iid || id == IComponent::iid)
+        *object = static_cast<IComponent*>(this);
+    else if (id == IAudioProcessor::iid)
+        *object = static_cast<IAudioProcessor*>(this);
+    else if (id == IEditController::iid)
+        *object = static_cast<IEditController*>(this);
+    else if (id == IMidiMapping::iid)
+        *object = static_cast<IMidiMapping*>(this);
+    else if (id == IConnectionPoint::iid)
+        *object = static_cast<IConnectionPoint*>(this);
+    else
+        return kNoInterface;
+    addRef();
+    return kResultOk;
+}
+
+uint32_t TwAudioPluginVST3Adapter::release() {
+    const uint32_t left = --references_;
+    if (left == 0) delete this;
+    return left;
+}
+
+/// Hosts call it once for the component and once for the controller.
+tresult TwAudioPluginVST3Adapter::initialize(FUnknown*) {
+    if (initialized_) return kResultOk;
+    initialized_ = true;
+    Guarded("TwAudioPluginVST3Adapter::initialize", [&] {
+        plugin->adapter = this;
+        plugin->SetChannelCounts(2, 2);
+        SetSampleRate(44100.0);
+    });
+    return kResultOk;
+}
+
+tresult TwAudioPluginVST3Adapter::terminate() {
+    setComponentHandler(nullptr);
+    initialized_ = false;
+    return kResultOk;
+}
+
+int TwAudioPluginVST3Adapter::CountAudioBuses(BusDirection direction) const {
+    const TwList<TwString>& names = direction == kInput ? plugin->inputNames : plugin->outputNames;
+    return std::min(names.Count() / plugin->channelsPerBus, TwAudioPlugin::MaxBuses);
+}
+
+int32_t TwAudioPluginVST3Adapter::getBusCount(MediaType type, BusDirection direction) {
+    if (!initialized_ || (direction != kInput && direction != kOutput)) return 0;
+    if (type == kAudio) return CountAudioBuses(direction);
+    return type == kEvent && (direction == kInput ? plugin->acceptsMIDI : plugin->producesMIDI);
+}
+
+tresult TwAudioPluginVST3Adapter::getBusInfo(MediaType type, BusDirection direction, int32_t index,
+                                             BusInfo* info) {
+    if (!info || index < 0 || index >= getBusCount(type, direction)) return kInvalidArgument;
+    *info = {};
+    info->mediaType = type;
+    info->direction = direction;
+    info->busType = kMain;
+    info->flags = kDefaultActive;
+    TwString name;
+    if (type == kEvent) {
+        info->channelCount = 16;
+        name = direction == kInput ? TwString("Midi In") : TwString("Midi Out");
+    } else {
+        info->channelCount = std::popcount(Arrangement(direction));
+        if (direction == kOutput) {
+            name = "Stereo Out";
+            if (CountAudioBuses(kOutput) > 1) name += " " + TwString::FromInt32(index + 1);
+        } else if (index == 0) {
+            name = "Stereo In";
+        } else {
+            name = "Sidechain";
+            info->busType = kAux;
+            info->flags = 0;
+        }
+    }
+    CopyText(name, info->name);
+    return kResultOk;
+}
+
+/// The plug-in takes what it gets in each block, so there is nothing to switch.
+tresult TwAudioPluginVST3Adapter::activateBus(MediaType type, BusDirection direction, int32_t index, TBool) {
+    return index >= 0 && index < getBusCount(type, direction) ? kResultOk : kInvalidArgument;
+}
+
+tresult TwAudioPluginVST3Adapter::setActive(TBool state) {
+    activating_ = true;
+    if (state) Guarded("TwAudioPluginVST3Adapter::setActive", [&] { plugin->InitProcessing(); });
+    activating_ = false;
+    return kResultOk;
+}
+
+tresult TwAudioPluginVST3Adapter::setState(IBStream* stream) {
+    if (!stream) return kInvalidArgument;
+    return Guarded("TwAudioPluginVST3Adapter::setState", kResultFalse, [&] {
+        TwMemoryStream state;
+        uint8_t piece[1024];
+        for (;;) {
+            int32_t count = 0; // a stream that fails leaves it alone
+            stream->read(piece, sizeof piece, &count);
+            if (count < 1 || count > static_cast<int32_t>(sizeof piece)) break;
+            state.Write(piece, count);
+        }
+        return LoadState(state.GetData(), static_cast<int>(state.GetSize())) ? kResultOk : kResultFalse;
+    });
+}
+
+tresult TwAudioPluginVST3Adapter::getState(IBStream* stream) {
+    if (!stream) return kInvalidArgument;
+    return Guarded("TwAudioPluginVST3Adapter::getState", kResultFalse, [&] {
+        const TwSharedPtr<TwByteBuffer> state = SaveState();
+        return stream->write(const_cast<uint8_t*>(state->Data()), state->Size(), nullptr);
+    });
+}
+
+tresult TwAudioPluginVST3Adapter::setBusArrangements(SpeakerArrangement* inputs, int32_t numIns,
+                                                     SpeakerArrangement* outputs, int32_t numOuts) {
+    const int width = plugin->channelsPerBus;
+    // One arrangement serves all buses of a side: the first bus decides, and the widest must fit.
+    struct Side {
+        SpeakerArrangement wanted;
+        int channels;
+    };
+    const auto take = [&](const SpeakerArrangement* buses, int count, BusDirection direction) {
+        Side side{Arrangement(direction), 0};
+        if (buses && count > 0) side.wanted = buses[0];
+        side.channels = std::popcount(side.wanted);
+        for (int i = 1; buses && i < count; ++i)
+            side.channels = std::max(side.channels, std::popcount(buses[i]));
+        if (side.channels > width) side.wanted = width == 2 ? SpeakerArr::kStereo : kEightChannels;
+        return side;
+    };
+    const Side in = take(inputs, numIns, kInput), out = take(outputs, numOuts, kOutput);
+    const bool fits = in.channels <= width && out.channels <= width;
+    if (out.channels == 0) return kResultFalse;
+    if (in.wanted == Arrangement(kInput) && out.wanted == Arrangement(kOutput))
+        return fits ? kResultOk : kResultFalse;
+    Arrangement(kInput) = in.wanted;
+    Arrangement(kOutput) = out.wanted;
+    if (!fits) return kResultFalse; // the buses show what there is instead
+    Guarded("TwAudioPluginVST3Adapter::setBusArrangements",
+            [&] { plugin->SetChannelCounts(in.channels, out.channels); });
+    return kResultOk;
+}
+
+tresult TwAudioPluginVST3Adapter::getBusArrangement(BusDirection direction, int32_t index,
+                                                    SpeakerArrangement* arrangement) {
+    if (!arrangement || index < 0 || index >= getBusCount(kAudio, direction)) return kInvalidArgument;
+    *arrangement = Arrangement(direction);
+    return kResultOk;
+}
+
+uint32_t TwAudioPluginVST3Adapter::getLatencySamples() {
+    return Guarded("TwAudioPluginVST3Adapter::getLatencySamples", 0, [&] { return plugin->GetLatency(); });
+}
+
+uint32_t TwAudioPluginVST3Adapter::getTailSamples() {
+    const int tail =
+        Guarded("TwAudioPluginVST3Adapter::getTailSamples", 0, [&] { return plugin->GetTailSize(); });
+    return tail < 0 ? kInfiniteTail : tail;
+}
+
+tresult TwAudioPluginVST3Adapter::setupProcessing(ProcessSetup* setup) {
+    if (!setup) return kInvalidArgument;
+    Guarded("TwAudioPluginVST3Adapter::setupProcessing", [&] {
+        plugin->SetLargestBlock(setup->maxSamplesPerBlock);
+        SetSampleRate(std::floor(setup->sampleRate + 0.5));
+    });
+    return canProcessSampleSize(setup->symbolicSampleSize);
+}

@@ -1,0 +1,101 @@
+#include "hosts/vst3/vst3_adapter.h"
+#include "hosts/vst3/vst3_text.h"
+
+using namespace Vst;
+
+int32_t TwAudioPluginVST3Adapter::getParameterCount() {
+    return plugin->GetParameterCount() + 1 + ControllerCount;
+}
+
+int TwAudioPluginVST3Adapter::FindParameter(ParamID id) const {
+    const int own = plugin->GetParameterCount();
+    if (id < static_cast<ParamID>(own)) return static_cast<int>(id);
+    if (id == BypassID) return own;
+    if (id >= ControllerID && id < ControllerID + ControllerCount)
+        return own + 1 + static_cast<int>(id - ControllerID);
+    return -1;
+}
+
+tresult TwAudioPluginVST3Adapter::getParameterInfo(int32_t index, ParameterInfo* info) {
+    if (!info || index < 0 || index >= getParameterCount()) return kInvalidArgument;
+    *info = {};
+    const int own = plugin->GetParameterCount();
+    if (index < own) {
+        info->id = index;
+        CopyText(plugin->GetParameterID(index), info->title);
+        info->stepCount = plugin->GetParameterType(index) == TwAutomationAdapter::Switch;
+        info->defaultNormalizedValue = static_cast<float>(plugin->GetParameterDefaultValue(index));
+        info->flags = ParameterInfo::kCanAutomate;
+    } else if (index == own) {
+        info->id = BypassID;
+        CopyText("Bypass", info->title);
+        info->stepCount = 1;
+        info->flags = ParameterInfo::kCanAutomate | ParameterInfo::kIsBypass;
+    } else {
+        const int controller = index - own - 1;
+        info->id = ControllerID + controller;
+        CopyText("Controller " + TwString::FromInt32(controller + 1), info->title);
+    }
+    return kResultOk;
+}
+
+tresult TwAudioPluginVST3Adapter::getParamStringByValue(ParamID id, ParamValue value, char16_t* text) {
+    if (!text) return kInvalidArgument;
+    CopyText(plugin->GetParameterValueNameFrom01(static_cast<int>(id), value),
+             *reinterpret_cast<String128*>(text));
+    return kResultOk;
+}
+
+tresult TwAudioPluginVST3Adapter::getParamValueByString(ParamID id, char16_t* text, ParamValue* value) {
+    if (!text || !value) return kInvalidArgument;
+    *value = plugin->ParseParameterValueName(static_cast<int>(id), text);
+    return kResultOk;
+}
+
+ParamValue TwAudioPluginVST3Adapter::getParamNormalized(ParamID id) {
+    if (id == BypassID) return plugin->bypass ? 1.0 : 0.0;
+    return id < ControllerID ? plugin->GetParameter(static_cast<int>(id)) : 0.0;
+}
+
+/// Changes reach the plug-in with the next block, or with one without samples; this only keeps a host's own
+/// view up to date, and ours is the plug-in itself.
+tresult TwAudioPluginVST3Adapter::setParamNormalized(ParamID id, ParamValue) {
+    return FindParameter(id) < 0 ? kResultFalse : kResultOk;
+}
+
+tresult TwAudioPluginVST3Adapter::getMidiControllerAssignment(int32_t, int16_t, int16_t controller,
+                                                              ParamID* id) {
+    if (!id || controller < 0 || controller >= ControllerCount) return kInvalidArgument;
+    *id = ControllerID + controller;
+    return kResultOk;
+}
+
+tresult TwAudioPluginVST3Adapter::setComponentHandler(IComponentHandler* handler) {
+    if (handler) handler->addRef();
+    Reference<IComponentHandler> replaced(handler);
+    const TwLockGuard guard(handlerLock_);
+    std::swap(componentHandler_, replaced);
+    return kResultOk;
+}
+
+TwAudioPluginVST3Adapter::Reference<IComponentHandler> TwAudioPluginVST3Adapter::GetComponentHandler() {
+    const TwLockGuard guard(handlerLock_);
+    if (componentHandler_) componentHandler_->addRef();
+    return Reference<IComponentHandler>(componentHandler_.get());
+}
+
+void TwAudioPluginVST3Adapter::PerformEdit(ParamID id, double value) {
+    if (const auto handler = GetComponentHandler())
+        Report(static_cast<int>(id), [&] { handler->performEdit(id, value); });
+}
+
+void TwAudioPluginVST3Adapter::SendAutomation(int index, double value) {
+    if (index >= 0 && index < plugin->GetParameterCount()) PerformEdit(index, value);
+}
+
+void TwAudioPluginVST3Adapter::SendBypass(bool on) { PerformEdit(BypassID, on ? 1.0 : 0.0); }
+
+void TwAudioPluginVST3Adapter::ReportLatency() {
+    if (activating_) return; // the host asks when it is done
+    if (const auto handler = GetComponentHandler()) handler->restartComponent(kLatencyChanged);
+}

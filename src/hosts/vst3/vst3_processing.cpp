@@ -1,0 +1,151 @@
+#include "hosts/vst3/vst3_adapter.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace Vst;
+
+tresult TwAudioPluginVST3Adapter::process(ProcessData* data) {
+    if (!data) return kInvalidArgument;
+    Guarded("TwAudioPluginVST3Adapter::process", [&] {
+        plugin->offline = data->processMode == kOffline;
+        if (data->inputParameterChanges) ReceiveParameterChanges(*data->inputParameterChanges);
+        ApplyParameterChanges();
+        if (data->numSamples > 0 && data->processContext) FollowTransport(*data->processContext);
+        if (data->inputEvents) DeliverEvents(*data->inputEvents, data->numSamples);
+        if (data->numSamples < 1) return; // a host that has nothing to play hands over changes this way
+        ProcessBuses(*data);
+        if (data->outputEvents)
+            for (Event& event : midiOut_.Take()) data->outputEvents->addEvent(&event);
+    });
+    return kResultOk;
+}
+
+/// The last value of a block holds for all of it.
+void TwAudioPluginVST3Adapter::ReceiveParameterChanges(IParameterChanges& changes) {
+    for (int i = 0, count = changes.getParameterCount(); i < count; ++i) {
+        IParamValueQueue* queue = changes.getParameterData(i);
+        if (!queue) continue;
+        int32_t offset = 0;
+        double value = 0.0;
+        const ParamID id = queue->getParameterId();
+        const int index = FindParameter(id), last = queue->getPointCount() - 1;
+        if (index < 0 || last < 0 || queue->getPoint(last, &offset, &value) != kResultOk) continue;
+        if (std::isnan(value) || IsReporting(static_cast<int>(id))) continue;
+        ParameterChange& change = changes_[index];
+        change.value = value;
+        if (!change.waiting) changed_.push_back(index);
+        change.waiting = true;
+    }
+}
+
+void TwAudioPluginVST3Adapter::ApplyParameterChanges() {
+    if (changed_.empty()) return;
+    const TwAudioPlugin::BlockLocks locks(*plugin);
+    if (!locks) return;
+    for (const int index : changed_) {
+        changes_[index].waiting = false;
+        Guarded("TwAudioPluginVST3Adapter::ApplyParameterChange",
+                [&] { ApplyParameterChange(index, changes_[index].value); });
+    }
+    changed_.clear();
+}
+
+void TwAudioPluginVST3Adapter::ApplyParameterChange(int index, double value) {
+    const int own = plugin->GetParameterCount(), controller = index - own - 1;
+    const double position = plugin->songPosition;
+    if (index < own) {
+        plugin->SetParameterIfChanged(index, value);
+    } else if (index == own) {
+        plugin->bypass = value > 0.5;
+        plugin->ui.Refresh(TwUILink::Header);
+    } else if (controller == kPitchBend) {
+        plugin->ProcessPitchBend(0, position, 0, value * 2.0 - 1.0);
+    } else {
+        plugin->ProcessMIDIController(0, position, 0, controller, value);
+    }
+}
+
+void TwAudioPluginVST3Adapter::FollowTransport(const ProcessContext& context) {
+    const auto has = [&](uint32_t flag) { return (context.state & flag) != 0; };
+    if (has(ProcessContext::kProjectTimeMusicValid)) SetSongPosition(context.projectTimeMusic);
+    if (has(ProcessContext::kTempoValid)) SetTempo(context.tempo);
+    if (has(ProcessContext::kTimeSigValid))
+        SetTimeSignature(context.timeSigNumerator, context.timeSigDenominator);
+    if (has(ProcessContext::kBarPositionValid)) SetBarStart(context.barPositionMusic);
+    if (has(ProcessContext::kCycleActive))
+        SetCycle(context.cycleStartMusic, context.cycleEndMusic);
+    else
+        SetCycle(0.0, 0.0);
+    SetPlaying(has(ProcessContext::kPlaying));
+}
+
+void TwAudioPluginVST3Adapter::DeliverEvents(IEventList& events, int count) {
+    const auto deliverNote = [&](int offset, int channel, int key, double velocity, bool on) {
+        if (channel < 0 || channel > 15 || key < 0 || key > 127) return;
+        TwMIDINote note;
+        note.offset = offset;
+        note.channel = static_cast<uint8_t>(channel);
+        note.key = static_cast<uint8_t>(key);
+        note.velocity = std::isfinite(velocity) ? std::clamp(velocity, 0.0, 1.0) : 0.0;
+        note.on = on;
+        plugin->DeliverNote(note);
+    };
+    for (int i = 0, total = events.getEventCount(); i < total; ++i) {
+        Event event{};
+        if (events.getEvent(i, &event) != kResultOk) continue;
+        const int offset = std::clamp(event.sampleOffset, 0, std::max(count - 1, 0));
+        switch (event.type) {
+        case Event::kNoteOnEvent:
+            deliverNote(offset, event.noteOn.channel, event.noteOn.pitch, event.noteOn.velocity, true);
+            break;
+        case Event::kNoteOffEvent:
+            deliverNote(offset, event.noteOff.channel, event.noteOff.pitch, event.noteOff.velocity, false);
+            break;
+        case Event::kDataEvent:
+            if (event.data.bytes) {
+                uint8_t message[4] = {};
+                std::copy_n(event.data.bytes, std::min<uint32_t>(event.data.size, sizeof message), message);
+                plugin->DeliverMIDI(offset, message);
+            }
+            break;
+        }
+    }
+}
+
+void TwAudioPluginVST3Adapter::ProcessBuses(const ProcessData& data) {
+    // A host may send more buses or channels than it was offered, or fewer, or none.
+    const auto collect = [&](AudioBusBuffers* buses, int count, BusDirection direction, auto& channels) {
+        if (!buses || data.symbolicSampleSize != kSample32) return;
+        for (int bus = 0; bus < std::min(count, CountAudioBuses(direction)); ++bus) {
+            if (direction == kOutput) buses[bus].silenceFlags = 0;
+            if (!buses[bus].channelBuffers32) continue;
+            std::copy_n(buses[bus].channelBuffers32,
+                        std::clamp(buses[bus].numChannels, 0, TwAudioPlugin::BusStride),
+                        channels + bus * TwAudioPlugin::BusStride);
+        }
+    };
+    const float* inputs[TwAudioPlugin::MaxEntries] = {};
+    float* outputs[TwAudioPlugin::MaxEntries] = {};
+    collect(data.inputs, data.numInputs, kInput, inputs);
+    collect(data.outputs, data.numOutputs, kOutput, outputs);
+    plugin->ProcessAudio(inputs, outputs, data.numSamples, true);
+}
+
+/// The interface takes notes; controllers have no place there.
+void TwAudioPluginVST3Adapter::GenerateMIDIEvent(int offset, const uint8_t* message) {
+    const int kind = message[0] >> 4;
+    if (kind != 8 && kind != 9) return;
+    const auto channel = static_cast<int16_t>(message[0] & 0x0F), key = static_cast<int16_t>(message[1]);
+    const float velocity = static_cast<float>(message[2]) / 127.0f;
+    Event event{};
+    event.sampleOffset = offset;
+    if (kind == 9) {
+        event.type = Event::kNoteOnEvent;
+        event.noteOn = {channel, key, 0.0f, velocity, 0, -1};
+    } else {
+        event.type = Event::kNoteOffEvent;
+        event.noteOff = {channel, key, velocity, -1, 0.0f};
+    }
+    midiOut_.Add(event);
+}

@@ -1,0 +1,210 @@
+#include "io/http_stream.h"
+
+#include "core/exception.h"
+#include "core/file.h"
+#include "core/formatter.h"
+
+#include <algorithm>
+#include <string>
+
+namespace {
+
+constexpr int64_t HeaderLimit = 64 << 10;
+
+[[noreturn]] void ThrowReplyError(const TwString& message) {
+    throw TwException({}, message, TwHTTPStream::ReplyErrorCode);
+}
+
+void AppendEscaped(TwString& text, uint8_t byte) {
+    text.AppendChar(u'%');
+    text.AppendString(TwString::FromInt32(byte, 16, 2, u'0'));
+}
+
+bool IsLetterOrDigit(char16_t c) {
+    return (c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z');
+}
+
+/// As forms are posted: UTF-8.
+TwString EncodeFormText(const TwString& text) {
+    TwString encoded;
+    for (const char c : text.ToUtf8()) {
+        if (IsLetterOrDigit(static_cast<uint8_t>(c)))
+            encoded.AppendChar(c);
+        else
+            AppendEscaped(encoded, static_cast<uint8_t>(c));
+    }
+    return encoded;
+}
+
+template<class F> TwString JoinFields(const TwHTTPStream::Fields& fields, const F& encode) {
+    TwString joined;
+    for (const TwAttribute& field : fields) {
+        if (!joined.IsEmpty()) joined += "&";
+        joined += encode(field);
+    }
+    return joined;
+}
+
+/// What cannot stand in the first line of a request.
+TwString EscapeURLPath(const TwString& path) {
+    TwString escaped;
+    for (int i = 0; i < path.Length(); ++i) {
+        const auto byte = static_cast<uint8_t>(path[i]);
+        if (static_cast<int8_t>(byte) <= 32)
+            AppendEscaped(escaped, byte);
+        else
+            escaped.AppendChar(path[i]);
+    }
+    return escaped;
+}
+
+/// Where the address begins behind "http://", or 0 when it has no such part. An address may carry another
+/// one.
+int FindHost(const TwString& url) {
+    const int scheme = url.FindNoCase("://");
+    if (scheme < 0) return 0;
+    for (int i = 0; i < scheme; ++i)
+        if (url[i] == u'/' || url[i] == u'?') return 0;
+    return scheme + 3;
+}
+
+} // namespace
+
+TwURL SplitURL(TwString url) {
+    url.Remove(0, FindHost(url));
+    TwURL result;
+    const int path = url.FindChar(u'/');
+    result.path = path < 0 ? "/" : url.Mid(path);
+    result.host = path < 0 ? url : url.Mid(0, path);
+    if (const int port = result.host.FindChar(u':'); port >= 0) {
+        const int64_t number = result.host.Mid(port + 1).ToInt64();
+        if (number > 0 && number <= UINT16_MAX) result.port = static_cast<uint16_t>(number);
+        result.host = result.host.Mid(0, port);
+    }
+    return result;
+}
+
+TwString UrlEncode(const TwString& text) {
+    TwString encoded;
+    for (int i = 0; i < text.Length(); ++i) {
+        if (IsLetterOrDigit(text[i]))
+            encoded.AppendChar(text[i]);
+        else
+            AppendEscaped(encoded, static_cast<uint8_t>(text[i]));
+    }
+    return encoded;
+}
+
+void TwHTTPStream::Open(const TwURL& url) {
+    url_ = url;
+    status_ = -1;
+    Connect(url_.port, url_.host);
+}
+
+void TwHTTPStream::OpenGet(const TwURL& url, const Fields& fields) {
+    isPost_ = false;
+    query_ = JoinFields(fields,
+                        [](const TwAttribute& field) { return field.name + "=" + UrlEncode(field.value); });
+    body_.Clear();
+    Open(url);
+}
+
+void TwHTTPStream::OpenPostText(const TwURL& url, const Fields& fields) {
+    isPost_ = true;
+    query_.Clear();
+    body_.Clear();
+    body_.WriteString(JoinFields(fields, [](const TwAttribute& field) {
+        return EncodeFormText(field.name) + "=" + EncodeFormText(field.value);
+    }));
+    Open(url);
+}
+
+bool TwHTTPStream::Execute(int redirects) {
+    for (;; --redirects) {
+        SendRequest();
+        ReadReply();
+        if (redirects < 1 || status_ / 100 != 3) return status_ / 100 == 2;
+        query_.Clear();
+        Open(GetLocation());
+    }
+}
+
+void TwHTTPStream::SendRequest() {
+    TwMemoryStream request;
+    TwString path = EscapeURLPath(url_.path);
+    if (!query_.IsEmpty()) path += "?" + query_;
+    request.WriteLine((isPost_ ? TwString("POST ") : TwString("GET ")) + path + " HTTP/1.0");
+    if (isPost_) {
+        request.WriteLine("Content-Type: application/x-www-form-urlencoded");
+        request.WriteLine(Format("Content-Length: {0}", body_.GetSize()));
+    }
+    request.WriteLine(Format("Host: {0}:{1}", url_.host, static_cast<int>(url_.port)));
+    request.WriteLine("Connection: Close");
+    request.WriteLine("");
+    request.Write(body_.GetData(), static_cast<int>(body_.GetSize()));
+    Write(request.GetData(), static_cast<int>(request.GetSize()));
+}
+
+void TwHTTPStream::ReadReply() {
+    headers_.ClearContent();
+    size_ = left_ = -1;
+    const int64_t bodyLimit = replyLimit_;
+    replyLimit_ = HeaderLimit;
+
+    TwString line;
+    if (!ReadLineString(line)) ThrowReplyError(Translate("Invalid HTTP reply header."));
+    const int space = line.FindChar(u' ');
+    if (space < 0) ThrowReplyError(Translate("Invalid HTTP reply header line."));
+    status_ = static_cast<int>(line.Mid(space + 1, 3).ToInt64());
+    reason_ = line.Mid(space + 4);
+    reason_.Trim();
+
+    for (;;) {
+        if (!ReadLineString(line)) ThrowReplyError(Translate("TwHTTPStream reading HTTP reply header."));
+        if (line.IsEmpty()) break;
+        const int colon = line.FindChar(u':');
+        if (colon < 0) ThrowReplyError(Translate("TwHTTPStream invalid HTTP reply header line."));
+        TwString name = line.Mid(0, colon), value = line.Mid(colon + 1);
+        name.Trim();
+        value.Trim();
+        headers_.SetAttribute(name, value);
+    }
+    replyLimit_ = bodyLimit;
+    if (const TwAttribute* length = headers_.FindAttribute("Content-length"))
+        size_ = left_ = std::max<int64_t>(length->value.ToInt64(), -1);
+}
+
+TwString TwHTTPStream::GetReplyHeader(const TwString& name) const {
+    const TwAttribute* header = headers_.FindAttribute(name);
+    if (!header) ThrowReplyError(Translate("Requested HTTP header not found."));
+    return header->value;
+}
+
+TwURL TwHTTPStream::GetLocation() const {
+    const TwString location = GetReplyHeader("Location");
+    if (FindHost(location) > 0) return SplitURL(location);
+    TwURL url = url_;
+    url.path = location[0] == u'/' ? location : CombinePaths(TwFile::GetDirectory(url_.path), location);
+    if (url.path[0] != u'/') url.path = "/" + url.path;
+    return url;
+}
+
+int TwHTTPStream::Read(uint8_t* buffer, int size) {
+    if (left_ < 0) return TwTCPClient::Read(buffer, size);
+    const int wanted = static_cast<int>(std::min<int64_t>(size, left_));
+    if (wanted == 0) return size == 0 ? 0 : -1;
+    if (TwTCPClient::Read(buffer, wanted) < wanted)
+        throw TwException({}, Translate("The connection to the server has been lost."), ErrorCode);
+    left_ -= wanted;
+    return wanted;
+}
+
+void ReadStreamAsText(TwStream& stream, TwString& text) {
+    std::string bytes;
+    char piece[4096];
+    for (int count; (count = stream.Read(reinterpret_cast<uint8_t*>(piece), sizeof piece)) > 0;)
+        bytes.append(piece, count);
+    std::replace(bytes.begin(), bytes.end(), '\0', '\n');
+    std::erase_if(bytes, [](char c) { return static_cast<uint8_t>(c) < 32 && c != '\t' && c != '\n'; });
+    text = TwString::FromUtf8(bytes);
+}

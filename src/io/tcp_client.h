@@ -1,0 +1,50 @@
+#pragma once
+
+#include "io/stream.h"
+#include "platform/socket.h"
+
+#include <cstdint>
+#include <stop_token>
+
+/// What a conversation with a server may cost: milliseconds and bytes. Looking up a host's name follows the
+/// system's own time limit, which comes on top.
+struct TwNetworkLimits {
+    int64_t connect = 10'000;
+    int64_t silence = 30'000;
+    int64_t total = 120'000; // a server can be slow for ever without being silent
+    int64_t reply = 64 << 20;
+    /// Ends the conversation from another thread.
+    std::stop_token stop = {};
+};
+
+/// A connection to a server, as a stream.
+///
+/// `Read` waits for all bytes asked for or for the end of the connection, and gives -1 when there are no
+/// more. Everything else that ends a conversation is thrown with the code 512, so that half a reply never
+/// passes for a whole one. For one request and one thread.
+class TwTCPClient : public TwStream {
+public:
+    static constexpr uint32_t ErrorCode = 512;
+
+    explicit TwTCPClient(const TwNetworkLimits& limits = {}) : replyLimit_(limits.reply), limits_(limits) {}
+
+    /// The host is a name or a number like "127.0.0.1". Closes an earlier connection, whose time counts.
+    void Connect(uint16_t port, const TwString& host);
+    void Close();
+
+    void Write(const uint8_t* data, int size) override;
+    int Read(uint8_t* buffer, int size) override;
+    bool IsOpen() override { return socket_.isOpen(); }
+
+protected:
+    int64_t replyLimit_; // bytes that may still come
+
+private:
+    template<class F> std::ptrdiff_t Wait(int64_t limit, const F& step);
+
+    const TwNetworkLimits limits_;
+    platform::Socket socket_;
+    int64_t end_ = 0; // of the time for everything
+    uint8_t received_[4096];
+    int next_ = 0, count_ = 0; // in `received_`
+};

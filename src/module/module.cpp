@@ -1,0 +1,125 @@
+#include "module/module.h"
+
+#include "core/exception.h"
+#include "core/file.h"
+#include "io/bundle/global_resources.h"
+
+#include "platform/library.h"
+
+#include <memory>
+
+namespace {
+
+/// Guards all that follows, and is held while the object is made and destroyed: an instance may come on one
+/// thread while the last one goes on another.
+constinit TwLock startUpLock;
+int users = 0;
+/// Another module has the object's address, so it stays until we are unloaded.
+bool lent = false;
+
+TwList<void (*)()>& StopFunctions() {
+    static TwList<void (*)()> functions;
+    return functions;
+}
+
+void RunStopFunctions() {
+    while (!StopFunctions().IsEmpty()) {
+        const auto stop = StopFunctions().RemoveAt(StopFunctions().Count() - 1);
+        try {
+            stop();
+        } catch (...) {
+            SwallowException("TwModule::TwModule");
+        }
+    }
+}
+
+struct Holder {
+    Holder() { StopFunctions(); } // must outlive this object
+    ~Holder() {
+        // A program that ends need not have closed its plug-ins, and their threads still run.
+        if (users > 0)
+            (void)module.release();
+        else
+            DestroyModuleInstance();
+    }
+    std::unique_ptr<TwModule> module;
+} holder;
+
+TwString CreateFolder(const TwString& location, TwString folder) {
+    try {
+        TwFile::CreatePath(folder);
+    } catch (...) {
+        SwallowException(location);
+    }
+    return folder;
+}
+
+} // namespace
+
+TwModule* TwModule::Get() { return holder.module.get(); }
+
+void TwModule::CallAtEnd(void (*stop)()) {
+    const TwLockGuard guard(startUpLock);
+    StopFunctions().Append(stop);
+}
+
+void TwModule::Initialize() {
+    try {
+        path = TwFile::NormalizePath(TwString::FromUtf8(platform::modulePath()));
+        TwLoadGlobalResources(resources);
+        if (name.IsEmpty()) name = TwFile::GetNameWithoutExtension(path);
+    } catch (...) {
+        SwallowException("TwModule::Initialize");
+    }
+}
+
+TwString TwModule::GetDataPath(const TwString& name) const {
+    return CreateFolder("TwModule::GetDataPath", TwFile::NormalizePath(CombinePaths(
+                                                     TwFile::GetSystemPath(TwFile::UserDataPath), name)));
+}
+
+TwString TwModule::GetGlobalDataPath() const {
+    return CreateFolder("TwModule::GetGlobalDataPath",
+                        CombinePaths(TwFile::GetSystemPath(TwFile::UserDataPath), "Data"));
+}
+
+void InitializeLibrary() {
+    const TwLockGuard guard(startUpLock);
+    if (holder.module) return;
+    auto module = std::make_unique<TwModule>();
+    module->Initialize();
+    holder.module = std::move(module);
+}
+
+void DestroyModuleInstance() {
+    const TwLockGuard guard(startUpLock);
+    if (!holder.module) return;
+    RunStopFunctions();
+    holder.module.reset();
+}
+
+TwModuleUser::TwModuleUser() {
+    const TwLockGuard guard(startUpLock);
+    InitializeLibrary();
+    ++users;
+}
+
+TwModuleUser::~TwModuleUser() {
+    const TwLockGuard guard(startUpLock);
+    if (--users == 0 && !lent) DestroyModuleInstance();
+}
+
+TwModuleServices* TwLibraryDLLInitialize(TwLibraryContext* context) {
+    if (!context || !context->services || !context->lock) return nullptr;
+    try {
+        const TwLockGuard guard(startUpLock);
+        TwMemoryServices::Current() = *context->services;
+        SetLibraryLock(context->lock);
+        InitializeLibrary();
+        lent = true;
+        return TwModule::Get();
+    } catch (...) {
+        SwallowException("TwLibraryDLLInitialize");
+        return nullptr;
+    }
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/module_services.h"
+#include "io/resources.h"
+
+/// What all plug-in instances of a process share: the program's resources, its data folders, and its services
+/// to other modules.
+///
+/// There is one object. The first instance brings it to life and the last one takes it along: each holds a
+/// `TwModuleUser`. It knows none of the subsystems above it. One that keeps something for all instances, such
+/// as fonts, makes it on first use and says through `CallAtEnd` how to get rid of it.
+class TwModule final : public TwModuleServices {
+public:
+    /// Null while there is none.
+    static TwModule* Get();
+    /// `stop` is called once, before the object goes, later ones first.
+    static void CallAtEnd(void (*stop)());
+
+    void Initialize() override;
+
+    // Folders for what we keep; each exists when you get it, unless the disk refuses.
+    TwString GetDataPath(const TwString& name) const;
+    /// That of this module.
+    TwString GetOwnDataPath() const { return GetDataPath(name); }
+    /// That of all the maker's modules.
+    TwString GetGlobalDataPath() const;
+
+    TwString path; // of the file that holds this code
+    TwString name; // the file's, without extension, unless it is set before `Initialize`
+    TwString documentationFolder = "DocEffects";
+    TwResourceSolution resources;
+};
+
+/// Creates the module object unless there is one, and throws when it cannot.
+void InitializeLibrary();
+void DestroyModuleInstance();
+
+/// Keeps the module object alive. Throws when there is none to be had.
+class TwModuleUser {
+public:
+    TwModuleUser();
+    ~TwModuleUser();
+    TwModuleUser(const TwModuleUser&) = delete;
+    TwModuleUser& operator=(const TwModuleUser&) = delete;
+};
+
+/// Exported for another module built on this library that has loaded this one: both use its memory functions
+/// and its library-wide lock from then on. Null when there is no module object to be had.
+extern "C" __attribute__((visibility("default"))) TwModuleServices*
+TwLibraryDLLInitialize(TwLibraryContext* context);

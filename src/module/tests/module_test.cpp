@@ -1,0 +1,87 @@
+#include "module/module.h"
+
+#include "core/file.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <cstdlib>
+#include <thread>
+#include <unistd.h>
+#include <vector>
+
+namespace {
+
+std::vector<int> ends;
+
+TEST(Module, LivesAsLongAsAnyUser) {
+    EXPECT_EQ(TwModule::Get(), nullptr);
+    for (int life = 0; life < 2; ++life) {
+        ends.clear();
+        auto first = std::make_unique<TwModuleUser>(), second = std::make_unique<TwModuleUser>();
+        const TwModule* module = TwModule::Get();
+        ASSERT_NE(module, nullptr);
+        EXPECT_EQ(module->name, "module_tests");
+        EXPECT_TRUE(TwFile::Exists(module->path));
+        EXPECT_GT(module->resources.Open("logo")->GetSize(), 0);
+
+        TwModule::CallAtEnd([] { ends.push_back(TwModule::Get() ? 1 : -1); });
+        TwModule::CallAtEnd([] { throw 1; });
+        TwModule::CallAtEnd([] { ends.push_back(2); });
+        first.reset();
+        EXPECT_EQ(TwModule::Get(), module);
+        EXPECT_TRUE(ends.empty());
+        second.reset();
+        EXPECT_EQ(TwModule::Get(), nullptr);
+        EXPECT_EQ(ends, (std::vector{2, 1}));
+    }
+}
+
+TEST(Module, IsThereForUsersOfAllThreads) {
+    std::atomic<int> missing = 0;
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&] {
+            for (int k = 0; k < 50; ++k) {
+                const TwModuleUser user;
+                if (TwModule::Get()->name.IsEmpty()) ++missing;
+            }
+        });
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(missing, 0);
+    EXPECT_EQ(TwModule::Get(), nullptr);
+}
+
+TEST(Module, CreatesItsFolders) {
+    const std::string home = "/tmp/module-test-" + std::to_string(getpid());
+    setenv("XDG_DATA_HOME", home.c_str(), 1);
+    {
+        const TwModuleUser user;
+        const TwString own = TwModule::Get()->GetOwnDataPath();
+        EXPECT_TRUE(own.ToUtf8().starts_with(home + '/')) << own.ToUtf8();
+        EXPECT_EQ(TwFile::GetFileName(own), "module_tests");
+        EXPECT_TRUE(TwFile::IsDirectory(own));
+        const TwString global = TwModule::Get()->GetGlobalDataPath();
+        EXPECT_EQ(global, TwFile::GetDirectory(own) + "/Data");
+        EXPECT_TRUE(TwFile::IsDirectory(global));
+    }
+    TwFile::ForEachFile(TwString::FromUtf8(home), TwFile::DeleteFileOrDirectory);
+    unsetenv("XDG_DATA_HOME");
+}
+
+// The last one: from here on there is a module object for good.
+TEST(Module, StaysForAModuleThatHasItsAddress) {
+    EXPECT_EQ(TwLibraryDLLInitialize(nullptr), nullptr);
+    static TwMemoryServices services;
+    static TwLock lock;
+    TwLibraryContext context{&services, &lock, {}};
+    TwModuleServices* module = TwLibraryDLLInitialize(&context);
+    ASSERT_NE(module, nullptr);
+    EXPECT_EQ(GetLibraryLock(), &lock);
+    { const TwModuleUser user; }
+    EXPECT_EQ(TwModule::Get(), module);
+    EXPECT_EQ(TwLibraryDLLInitialize(&context), module);
+    SetLibraryLock(nullptr);
+}
+
+} // namespace

@@ -1,0 +1,145 @@
+#pragma once
+
+#include "core/exception.h"
+#include "effect/base/parameter.h"
+#include "io/store.h"
+#include "plugin/modulation/host.h"
+#include "plugin/modulation/target.h"
+
+#include <memory>
+#include <span>
+#include <vector>
+
+/// What modulators and multiparameters have in common: the parameters that they move, the part of that which
+/// hosts can automate, and the learning of parameters.
+///
+/// The target list is never empty. Whoever reads or changes it holds an `Access`; the operations here take it
+/// themselves.
+class TwModulationDriver {
+public:
+    /// Holds the plug-in's `lockC`, after bringing the targets up to date with what the host has automated.
+    class Access {
+    public:
+        explicit Access(TwModulationDriver& driver) : lock_(driver.host_.plugin.lockC) {
+            driver.UpdateItemRanges();
+        }
+
+    private:
+        TwLockGuard lock_;
+    };
+
+    TwModulationDriver(const TwModulationDriver&) = delete;
+    TwModulationDriver& operator=(const TwModulationDriver&) = delete;
+
+    std::vector<TwModulationTarget> targets;
+
+    /// An index outside the list inserts at the nearer end, but never before the first target.
+    void InsertTarget(int index, TwModulationTarget target);
+    /// The parameter gets its own value back. The last target that is left stays, disabled.
+    void DeleteTarget(int index);
+    /// Looks the parameters up again. Those that no longer exist go.
+    void RemoveInvalidTargets();
+    /// False for a driver that has nothing to do: settings leave it out.
+    bool IsUsed() {
+        const Access access(*this);
+        return targets.size() > 1 || targets[0].enabled;
+    }
+
+    // While it learns, a driver moves nothing. Each parameter that the user moves becomes a target, with the
+    // range in which it was moved.
+    void StartLearn(bool clear);
+    void FinishLearn();
+    bool IsLearning() const { return learning_; }
+    /// Offers a value that the plug-in reports to the host.
+    void Record(int parameter, double value);
+
+    /// What hosts see of the first four targets, each with value, maximum value and range.
+    static constexpr int HostTargets = 4;
+    TwPluginParameter hostRanges[HostTargets][3];
+
+protected:
+    /// Set for as long as it lives, against going in circles.
+    class Busy {
+    public:
+        explicit Busy(bool& flag) : flag_(flag) { flag = true; }
+        ~Busy() { flag_ = false; }
+        Busy(const Busy&) = delete;
+        Busy& operator=(const Busy&) = delete;
+
+    private:
+        bool& flag_;
+    };
+
+    explicit TwModulationDriver(TwModulationHost& host);
+    ~TwModulationDriver() = default;
+
+    /// For the host's ranges of the second and later targets.
+    void CreateRangeAdapters(const TwString& prefix);
+
+    // With `lockC` held.
+    void UpdateItemRanges();
+    /// `x` runs from -1 to 1. With `keepValues`, the parameters' own values are remembered first.
+    void MoveTargets(double x, bool keepValues);
+    /// Gives a parameter its own value back, if it was remembered.
+    void GiveBack(TwModulationTarget& target);
+
+    /// Leaves the first target, disabled.
+    void ResetTargets();
+    /// One item for each target. Reading replaces them and takes older settings, too, whose only target lies
+    /// in the driver's own item. What cannot be read costs one target; the failure is returned.
+    std::unique_ptr<TwException> StoreTargets(const TwStoreContext& context,
+                                              const TwModulationTarget::Form& form);
+    /// Replaces the targets, under `lockC`.
+    void SetTargets(std::vector<TwModulationTarget> replacement);
+    void RefreshEditors();
+
+    /// All drivers of a kind, as items with a number from 0. `omitUnused` leaves out those that have nothing
+    /// to do. Reading resets the drivers that have no item. What cannot be read costs only itself; the result
+    /// is false then.
+    template<class Driver, class Store>
+    static bool StoreDrivers(const TwStoreContext& context, const TwString& name, std::span<Driver> drivers,
+                             bool omitUnused, const Store& store) {
+        bool complete = true;
+        for (size_t i = 0; i < drivers.size(); ++i) {
+            const TwString itemName = name + TwString::FromInt32(static_cast<int32_t>(i));
+            TwXMLItem* item = nullptr;
+            if (context.saving) {
+                context.item->DeleteSubItemsByName(itemName);
+                if (!omitUnused || drivers[i].IsUsed()) item = context.item->AddSubItem(itemName);
+            } else {
+                item = context.item->GetSubItem(itemName);
+                if (!item) drivers[i].Reset();
+            }
+            if (!item) continue;
+            try {
+                store(drivers[i], TwStoreContext(context.saving, item));
+            } catch (...) {
+                SwallowException("TwModulationDriver::StoreDrivers");
+                complete = false;
+            }
+        }
+        return complete;
+    }
+
+    TwModulationHost& host_;
+    TwRelaxed<bool> learning_;
+
+private:
+    /// Values read as those of the first target's parameter.
+    class ValueText final : public TwParameterText {
+    public:
+        explicit ValueText(TwModulationDriver& driver) : driver_(driver) {}
+        TwString Format(double value) const override;
+        std::optional<double> Parse(const TwString& text) const override;
+
+    private:
+        TwModulationDriver& driver_;
+        mutable bool asking_ = false; // that parameter may ask back
+    };
+
+    /// The host's view follows the first target.
+    void ShowFirstRange();
+
+    ValueText valueText_;
+    double copiedRanges_[HostTargets][3];
+};

@@ -1,0 +1,82 @@
+#include "plugin/modulation/host_sync.h"
+
+#include "io/store.h"
+#include "values/units.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace {
+
+constexpr const char* LengthNames[] = {"128",   "64",    "32",    "16",     "8",      "4",      "2",      "1",
+                                       "1 / 2", "1 / 4", "1 / 8", "1 / 16", "1 / 32", "1 / 64", "1 / 128"};
+constexpr int WholeNote = 7, DefaultLength = 9;
+constexpr const char* TypeNames[] = {"Straight", "Triplets", "Dotted", "Tuplets"};
+constexpr double TypeFactors[] = {1.0, 1.5, 4.0 / 3.0, 1.25};
+
+template<size_t Count>
+void SetUpChoice(TwPluginParameter& record, const char* const (&items)[Count], int defaultIndex) {
+    record.type = TwPluginParameter::Type::Enum;
+    record.items = items;
+    record.itemCount = Count;
+    record.value = record.defaultValue = defaultIndex;
+}
+
+} // namespace
+
+TwAudioPluginHostSync::TwAudioPluginHostSync() {
+    group.type = TwPluginParameter::Type::Group;
+    group.groupSwitch = &enabled;
+    group.key = "sync";
+    group.name = Translate("Synchronization");
+    group.help =
+        Translate("<name>Synchronization panel</name> contains parameters for to-host synchronization.");
+    std::fill(std::begin(group.layout.columns), std::end(group.layout.columns), 3);
+
+    SetUpChoice(length, LengthNames, DefaultLength);
+    length.key = "synclength__";
+    length.name = Translate("Length");
+    length.help = Translate("<name>Length</name> defines note length, therefore speed.");
+
+    SetUpChoice(type, TypeNames, 0);
+    type.key = "synctype";
+    type.name = Translate("Type");
+    type.help = Translate("<name>Type</name> defines note type, such as straight notes or triplets.");
+
+    phase.type = TwPluginParameter::Type::Float;
+    phase.key = "syncphase";
+    phase.name = Translate("Phase");
+    phase.help = Translate("<name>Phase</name> defines phase offset of the to-host synchronization.");
+    phase.text = &DegreesParameterText;
+    phase.value = phase.defaultValue = 0.25;
+}
+
+double TwAudioPluginHostSync::GetCyclesPerWholeNote() const {
+    return std::exp2(RoundHalfUp(length.Current()) - WholeNote) * TypeFactors[RoundHalfUp(type.Current())];
+}
+
+void TwAudioPluginHostSync::ComputeSync(const TwProcessingContext& context, double sampleRate,
+                                        double& increment, double& position) const {
+    if (!enabled || context.tempo < 0.0) return;
+    const double cycles = GetCyclesPerWholeNote();
+    increment = context.tempo / (sampleRate * 240.0) * cycles;
+    if (context.position < 0.0) return;
+    const double turns = phase.Current() + context.position * cycles * 0.25;
+    position = turns - std::floor(turns);
+}
+
+void TwAudioPluginHostSync::Store(const TwStoreContext& context) {
+    bool isEnabled = enabled;
+    context.StoreFlag("Enabled", isEnabled, false);
+    int32_t lengthPower = RoundHalfUp(length.value) - WholeNote, typeIndex = RoundHalfUp(type.value);
+    context.StoreInt("Length", lengthPower, 0, TwStoreContext::WriteAlways);
+    context.StoreInt("Type", typeIndex, 0);
+    double offset = phase.value;
+    context.StoreDouble("Phase", offset, 0.25);
+    if (context.saving) return;
+    enabled = isEnabled;
+    length.Set(std::clamp(lengthPower, -WholeNote, WholeNote) + WholeNote);
+    type.Set(typeIndex);
+    phase.Set(offset);
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "effect/base/parameter.h"
+#include "effect/base/plugin.h"
+
+class TwStoreContext;
+
+/// Ties an oscillator to the host's tempo and song position.
+class TwAudioPluginHostSync {
+public:
+    TwAudioPluginHostSync();
+    TwAudioPluginHostSync(const TwAudioPluginHostSync&) = delete;
+    TwAudioPluginHostSync& operator=(const TwAudioPluginHostSync&) = delete;
+
+    TwRelaxed<bool> enabled;
+    TwPluginParameter group; // switches `enabled`
+    TwPluginParameter length, type, phase;
+
+    double GetCyclesPerWholeNote() const;
+    /// Replaces what the host decides: with its tempo, the increment per sample, and while it plays the
+    /// phase, too.
+    void ComputeSync(const TwProcessingContext& context, double sampleRate, double& increment,
+                     double& phase) const;
+
+    void Store(const TwStoreContext& context);
+};

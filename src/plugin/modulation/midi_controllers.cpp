@@ -1,0 +1,276 @@
+#include "plugin/modulation/midi_controllers.h"
+
+#include "core/exception.h"
+#include "plugin/modulation/stored_choice.h"
+#include "plugin/parameter_creation.h"
+
+#include <algorithm>
+#include <cmath>
+
+const char* const TwNoteController::ModeNames[] = {
+    "Linear", "Logarithmic", "On/Off", "On/Off (all octaves)", "Switch", "Switch (all octaves)"};
+
+namespace {
+
+constexpr int FirstOwnController = 20; // for multiparameters: numbers that few keyboards use
+
+void SetUpSwitch(TwPluginParameter& record, const TwString& name) {
+    record.type = TwPluginParameter::Type::Bool;
+    record.name = name;
+}
+
+void SetUpValue(TwPluginParameter& record, const TwString& name, double value) {
+    record.type = TwPluginParameter::Type::Float;
+    record.name = name;
+    record.text = &PercentParameterText;
+    record.value = record.defaultValue = value;
+}
+
+void StoreRecord(const TwStoreContext& context, const TwString& key, TwPluginParameter& record,
+                 double missingValue) {
+    if (record.type == TwPluginParameter::Type::Bool) {
+        bool on = record.value != 0;
+        context.StoreFlag(key, on, missingValue != 0);
+        if (!context.saving) record.value = on;
+    } else {
+        double value = record.value;
+        context.StoreDouble(key, value, missingValue);
+        if (!context.saving) record.Set(value);
+    }
+    if (!context.saving) record.interpolating = false;
+}
+
+/// Each assignment that is enabled has an item of its own.
+template<class T> void StoreControllerList(const TwStoreContext& context,
+                                           T (&controllers)[TwMIDIControllers::Count], const TwString& prefix,
+                                           TwParameterTable& parameters) {
+    for (int i = 0; i < TwMIDIControllers::Count; ++i) {
+        const TwString name = prefix + TwString::FromInt32(i);
+        T& controller = controllers[i];
+        if (context.saving) {
+            context.item->DeleteSubItemsByName(name);
+            if (controller.enabled.value)
+                controller.Store({true, context.item->AddSubItem(name)}, parameters);
+        } else if (TwXMLItem* item = context.item->GetSubItem(name)) {
+            controller.Store({false, item}, parameters);
+        } else {
+            controller.enabled.value = false;
+        }
+    }
+}
+
+} // namespace
+
+TwMIDIAssignment::TwMIDIAssignment() {
+    SetUpSwitch(enabled, "Enabled");
+    SetUpValue(value, "Value", 0.0);
+    SetUpValue(maxValue, "MaxValue", 1.0);
+}
+
+void TwMIDIAssignment::StoreParameterName(const TwStoreContext& context, TwParameterTable& parameters) {
+    context.StoreText("ParameterName", parameterName, {}, TwStoreContext::WriteAlways);
+    if (context.saving) return;
+    TwString id = parameterName;
+    parameter = parameters.FindParameterIndexTolerant(id, &parameterName);
+}
+
+TwController::TwController() {
+    SetUpValue(range, "Range", 1.0);
+    SetUpSwitch(invert, "Invert");
+    source.number = 1;
+}
+
+void TwController::Store(const TwStoreContext& context, TwParameterTable& parameters) {
+    StoreRecord(context, "Enabled", enabled, 0.0);
+    StoreParameterName(context, parameters);
+    StoreRecord(context, "Value", value, 0.0);
+    StoreRecord(context, "MaxValue", maxValue, 0.0); // missing means 0 here, whatever a new one has
+    StoreRecord(context, "Range", range, 1.0);
+    StoreNumber(context, "Channel", source.channel, 0);
+    StoreNumber(context, "Controller", source.number, 1);
+    StoreNumber(context, "FullRange", rangeMode, static_cast<int32_t>(TwRangeMode::UpOnly),
+                TwStoreContext::WriteAlways);
+    StoreRecord(context, "Invert", invert, 0.0);
+}
+
+TwNoteController::TwNoteController() { source.number = 48; }
+
+void TwNoteController::Store(const TwStoreContext& context, TwParameterTable& parameters) {
+    StoreRecord(context, "Enabled", enabled, 0.0);
+    StoreParameterName(context, parameters);
+    StoreChoice(context, "Mode", mode, ModeNames, Logarithmic);
+    if (const TwAttribute* old = context.saving ? nullptr : context.item->FindAttribute("Logarithmic"))
+        mode = old->value.ToInt64() != 0 ? Logarithmic : Linear; // before there were others
+    StoreNumber(context, "Channel", source.channel, 0);
+    StoreNumber(context, "Note", source.number, 48);
+    StoreRecord(context, "Value", value, 0.0);
+    StoreRecord(context, "MaxValue", maxValue, 1.0);
+}
+
+void TwMIDIControllers::StoreControllers(const TwStoreContext& context) {
+    try {
+        TwAudioPlugin& plugin = host_.plugin;
+        StoreControllerList(context.Sub("Controllers"), controllers, "Controller", plugin);
+        StoreControllerList(context.Sub("NoteControllers"), noteControllers, "NoteController", plugin);
+    } catch (...) {
+        SwallowException("TwAudioEffectPluginToAudioPluginAdapter::StoreControllers");
+    }
+    if (!context.saving) host_.plugin.ui.Refresh(TwUILink::MIDIWindow);
+}
+
+void TwMIDIControllers::CreateControllerParameters() {
+    const auto add = [&](std::initializer_list<TwPluginParameter*> records, const TwString& group,
+                         const TwString& prefix, int index) {
+        for (TwPluginParameter* record : records) {
+            record->name = prefix + TwString::FromInt32(index + 1) + " " + record->name;
+            CreateCustomParameterAdapter(host_.plugin, *record, group, 73);
+        }
+    };
+    for (int i = 0; i < Count; ++i) {
+        TwController& c = controllers[i];
+        add({&c.enabled, &c.value, &c.maxValue, &c.range, &c.invert}, "MIDI controllers", "Controller ", i);
+    }
+    for (int i = 0; i < Count; ++i) {
+        TwNoteController& c = noteControllers[i];
+        add({&c.enabled, &c.value, &c.maxValue}, "MIDI note controllers", "Note controller ", i);
+    }
+}
+
+void TwMIDIControllers::UpdateParameterIndices() {
+    const auto update = [&](TwMIDIAssignment& assignment) {
+        assignment.parameter = host_.plugin.FindParameterIndex(assignment.parameterName);
+    };
+    std::for_each(std::begin(controllers), std::end(controllers), update);
+    std::for_each(std::begin(noteControllers), std::end(noteControllers), update);
+}
+
+void TwMIDIControllers::Apply(int channel, int source, double value) {
+    ApplyShape(channel, source, 2 * value - 1);
+    for (TwController& controller : controllers)
+        if (controller.source.Learn(channel, source)) host_.plugin.ui.Refresh(TwUILink::MIDIWindow);
+}
+
+void TwMIDIControllers::ApplyShape(int channel, int source, double x) {
+    if (!controllersEnabled) return;
+    for (const TwController& controller : controllers) {
+        if (!controller.enabled.Current() || !controller.source.Accepts(channel, source)) continue;
+        const TwTargetRange range{controller.value.Current(), controller.maxValue.Current(),
+                                  controller.range.Current()};
+        const auto mode = static_cast<TwRangeMode>(int32_t{controller.rangeMode});
+        host_.plugin.SetParameter(controller.parameter,
+                                  ApplyRangeMode(x, range, mode, controller.invert.Current() != 0));
+    }
+}
+
+void TwMIDIControllers::Bend(int channel, double value) {
+    bend_ = value;
+    Apply(channel, TwMIDISource::PitchBend, (value + 1) / 2);
+    if (!noteControllersEnabled || heldNotes_ < 1) return;
+    for (const TwNoteController& controller : noteControllers)
+        if (controller.enabled.Current() && controller.source.AcceptsChannel(channel) &&
+            controller.FollowsPitch())
+            SetToPitch(controller, lastKey_);
+}
+
+void TwMIDIControllers::Note(const TwMIDINote& note) {
+    const int channel = note.channel + 1;
+    ApplyShape(channel, TwMIDISource::Velocity, 2 * note.velocity - 1);
+    if (note.on) ApplyShape(channel, TwMIDISource::NoteOnVelocity, 2 * note.velocity - 1);
+    for (TwController& controller : controllers)
+        if (controller.source.Learn(channel, TwMIDISource::NoteOnVelocity))
+            host_.plugin.ui.Refresh(TwUILink::MIDIWindow);
+
+    if (noteControllersEnabled) {
+        // The controllers may have been switched on while notes were held.
+        heldNotes_ = std::max(heldNotes_ + (note.on ? 1 : -1), 0);
+        for (const TwNoteController& controller : noteControllers)
+            if (controller.enabled.Current() && controller.source.AcceptsChannel(channel))
+                ApplyNote(controller, note);
+    }
+    for (TwNoteController& controller : noteControllers)
+        if (controller.source.Learn(channel, note.key)) host_.plugin.ui.Refresh(TwUILink::MIDIWindow);
+}
+
+void TwMIDIControllers::ApplyNote(const TwNoteController& controller, const TwMIDINote& note) {
+    const int mode = controller.mode, key = controller.source.number;
+    const double low = controller.value.Current(), high = controller.maxValue.Current();
+    const bool allOctaves =
+        mode == TwNoteController::OnOffAllOctaves || mode == TwNoteController::SwitchAllOctaves;
+    const bool isMeant = allOctaves ? (note.key - key) % 12 == 0 : note.key == key;
+    switch (mode) {
+    case TwNoteController::Linear:
+    case TwNoteController::Logarithmic:
+        if (!note.on) return;
+        SetToPitch(controller, note.key);
+        lastKey_ = note.key;
+        return;
+    case TwNoteController::OnOff:
+    case TwNoteController::OnOffAllOctaves:
+        if (isMeant) host_.plugin.SetParameter(controller.parameter, note.on ? high : low);
+        return;
+    case TwNoteController::Switch:
+    case TwNoteController::SwitchAllOctaves:
+        if (isMeant && note.on)
+            host_.plugin.SetParameter(controller.parameter,
+                                      host_.plugin.GetParameter(controller.parameter) < 0.5 ? high : low);
+        return;
+    }
+}
+
+void TwMIDIControllers::SetToPitch(const TwNoteController& controller, int key) {
+    const double frequency = 523.2511306011972 * std::exp2((key + bend_ - 60) / 12);
+    const double place = controller.mode == TwNoteController::Linear ? (frequency - 20) / 19980
+                                                                     : std::log10(frequency / 20) / 3;
+    const double low = controller.value.Current(), high = controller.maxValue.Current();
+    host_.plugin.SetParameter(controller.parameter, low + (high - low) * place);
+}
+
+void TwMIDIControllers::Assign(TwController& controller, int parameter) {
+    controller.parameterName = host_.plugin.GetParameterID(parameter);
+    controller.parameter = parameter;
+    controller.value.value = 0.0;
+    controller.maxValue.value = 1.0;
+    controller.rangeMode = static_cast<int32_t>(TwRangeMode::Interval);
+    host_.plugin.ui.Refresh(TwUILink::MIDIWindow);
+}
+
+int TwMIDIControllers::AttachMIDIController(int parameter) {
+    if (!controllersEnabled) {
+        for (TwController& controller : controllers) controller.enabled.value = false;
+        controllersEnabled = true;
+    }
+    const auto find = [&](const auto& test) {
+        return static_cast<int>(std::find_if(std::begin(controllers), std::end(controllers), test) -
+                                controllers);
+    };
+    const int present = find([&](const TwController& controller) {
+        return !controller.parameterName.IsEmpty() && controller.parameter == parameter;
+    });
+    if (present < Count) return present;
+    const int free = find([](const TwController& controller) { return !controller.enabled.value; });
+    if (free == Count) throw TwException(Translate("Sorry, all controllers are already in use."));
+
+    TwController& controller = controllers[free];
+    Assign(controller, parameter);
+    controller.source.channel = 0;
+    controller.source.number = 1;
+    controller.invert.value = false;
+    controller.enabled.value = true;
+    return free;
+}
+
+void TwMIDIControllers::AssignMultiParameterControllers(std::span<TwMultiParameter> multiParameters) {
+    const auto indexOf = [](const TwMultiParameter& multiParameter) {
+        return multiParameter.value.adapter ? multiParameter.value.adapter->firstIndex : -1;
+    };
+    if (!controllers[0].enabled.value) Assign(controllers[0], indexOf(multiParameters[0]));
+    int slot = 1;
+    for (TwMultiParameter& multiParameter : multiParameters) {
+        if (multiParameter.name.IsEmpty()) continue;
+        if (!controllers[slot].enabled.value) {
+            Assign(controllers[slot], indexOf(multiParameter));
+            controllers[slot].source.number = FirstOwnController + slot;
+        }
+        ++slot;
+    }
+}

@@ -1,0 +1,109 @@
+#pragma once
+
+#include "plugin/modulation/host.h"
+#include "plugin/modulation/multiparameter.h"
+#include "plugin/modulation/range_mode.h"
+
+#include <span>
+
+class TwStoreContext;
+
+/// Which MIDI messages somebody listens to. While `learning` is on, each message that comes is taken over.
+struct TwMIDISource {
+    /// Numbers behind those of the controllers.
+    enum Number : int32_t { Aftertouch = 128, PitchBend = 129, Velocity = 130, NoteOnVelocity = 131 };
+
+    TwRelaxed<int32_t> channel; // 1 to 16, 0: any
+    TwRelaxed<int32_t> number;
+    TwRelaxed<bool> learning;
+
+    bool AcceptsChannel(int from) const { return channel == 0 || channel == from; }
+    bool Accepts(int from, int what) const { return AcceptsChannel(from) && number == what; }
+    /// True when it has learned.
+    bool Learn(int from, int what) {
+        if (!learning) return false;
+        channel = from;
+        number = what;
+        return true;
+    }
+};
+
+/// What both kinds of assignments have: the parameter that they move.
+struct TwMIDIAssignment {
+    TwPluginParameter enabled, value, maxValue;
+    TwRelaxed<int32_t> parameter; // host index
+    TwString parameterName;       // its identifier. GUI thread
+    TwMIDISource source;          // of a note controller, the number is its note
+
+protected:
+    TwMIDIAssignment();
+    void StoreParameterName(const TwStoreContext& context, TwParameterTable& parameters);
+};
+
+/// Moves a parameter with a controller, the pressure, the bend or the velocity.
+struct TwController : TwMIDIAssignment {
+    TwController();
+    void Store(const TwStoreContext& context, TwParameterTable& parameters);
+
+    TwPluginParameter range, invert;
+    TwRelaxed<int32_t> rangeMode = static_cast<int32_t>(TwRangeMode::Interval);
+};
+
+/// Moves a parameter with notes: by their pitch, or as a switch.
+struct TwNoteController : TwMIDIAssignment {
+    enum Mode : int32_t { Linear, Logarithmic, OnOff, OnOffAllOctaves, Switch, SwitchAllOctaves, ModeCount };
+    static const char* const ModeNames[ModeCount];
+
+    TwNoteController();
+    void Store(const TwStoreContext& context, TwParameterTable& parameters);
+
+    bool FollowsPitch() const { return mode == Linear || mode == Logarithmic; }
+    TwRelaxed<int32_t> mode = Logarithmic;
+};
+
+/// The assignments of MIDI messages to parameters. The frame hands on each message, after its listeners have
+/// got it; channels count from 1.
+class TwMIDIControllers {
+public:
+    static constexpr int Count = 32;
+
+    explicit TwMIDIControllers(TwModulationHost& host) : host_(host) {}
+
+    /// Adds the settings of all assignments to the plug-in's parameters.
+    void CreateControllerParameters();
+    /// Looks the parameters up again.
+    void UpdateParameterIndices();
+
+    // Audio thread.
+    /// For controllers and the pressure, which is `TwMIDISource::Aftertouch`; values from 0 to 1.
+    void Apply(int channel, int source, double value);
+    /// From -1 to 1.
+    void Bend(int channel, double value);
+    void Note(const TwMIDINote& note);
+    /// Forgets which notes are held.
+    void ClearNotes() { heldNotes_ = 0; }
+
+    // GUI thread.
+    /// Gives a parameter a controller, unless it has one. Returns which, so that the user can teach it.
+    /// Throws when all are in use.
+    int AttachMIDIController(int parameter);
+    /// Prepares controllers, still disabled, for the multiparameters that have a name.
+    void AssignMultiParameterControllers(std::span<TwMultiParameter> multiParameters);
+    /// Reads or writes all assignments. Does not throw.
+    void StoreControllers(const TwStoreContext& context);
+
+    TwController controllers[Count];
+    TwNoteController noteControllers[Count];
+    TwRelaxed<bool> controllersEnabled, noteControllersEnabled;
+
+private:
+    void ApplyShape(int channel, int source, double x);
+    void SetToPitch(const TwNoteController& controller, int key);
+    void ApplyNote(const TwNoteController& controller, const TwMIDINote& note);
+    void Assign(TwController& controller, int parameter);
+
+    TwModulationHost& host_;
+    int heldNotes_ = 0;
+    int lastKey_ = 0;
+    double bend_ = 0.0;
+};

@@ -1,0 +1,393 @@
+#include "plugin/modulation/modulator.h"
+
+#include "core/random.h"
+#include "plugin/modulation/modulator_follower.h"
+#include "plugin/parameter_creation.h"
+#include "plugin/special_adapter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+const char* const TwLFO::ModeNames[] = {"Normal", "Envelope", "MIDI Envelope", "Random", "Pitch"};
+const char* const TwLFO::FollowerModeNames[] = {"Linear", "Squared", "Logarithmic", "Direct"};
+const char* const TwLFO::EnvelopeModeNames[] = {"MIDI", "Audio"};
+
+namespace {
+
+constexpr double NoteC = 523.2511306011972; // hertz, counted as note 60
+constexpr double LowestPitch = 20.0;
+constexpr int MaxChannels = TwLFOFollower::MaxChannels;
+
+double Mix(double value, double oscillator, double amount) {
+    return (1 - amount) * value + amount * oscillator;
+}
+
+/// 0 to 1, the same for the same index everywhere.
+double GetNoise(uint64_t index) {
+    const uint64_t hash = index * 0x7f902c850237d73d;
+    return static_cast<double>(((((hash >> 18) ^ hash) >> 19) ^ hash) & 0xFFFF) / 65535;
+}
+
+} // namespace
+
+TwLFO::TwLFO(TwModulationHost& host, int index)
+    : TwModulationDriver(host), index_(index), follower_(std::make_unique<TwLFOFollower>(host.plugin.lockC)) {
+    for (int i = 0; i < Parameter::Count; ++i) {
+        const Parameter& row = LFOParameters[i];
+        TwPluginParameter& record = parameters[i];
+        record.type = row.type;
+        record.name = TwString::Literal(row.name);
+        record.text = row.text;
+        record.format = TwString::Literal(row.format);
+        record.minimum = row.minimum;
+        record.maximum = row.maximum;
+        record.defaultValue = row.defaultValue;
+        record.scaling = row.scaling;
+    }
+    generator.lock = envelope.lock = &host.plugin.lockC;
+    envelope.Update();
+    Reset();
+    host.plugin.children.Append(this);
+}
+
+TwLFO::~TwLFO() {
+    host_.plugin.children.RemoveIf([&](auto* child) { return child == this; });
+}
+
+void TwLFO::CreateAdapters() {
+    TwAudioPlugin& plugin = host_.plugin;
+    const TwString prefix = "LFO " + TwString::FromInt32(index_ + 1);
+    const auto add = [&](TwPluginParameter& record, uint32_t tag) {
+        CreateCustomParameterAdapter(plugin, record, prefix, tag);
+    };
+    const auto addSpecial = [&](std::unique_ptr<TwAutomationAdapter> adapter, uint32_t tag) {
+        adapter->prefix = prefix;
+        adapter->tag = tag;
+        plugin.AddParameter(std::move(adapter));
+    };
+    for (int i = 0; i < Parameter::Count; ++i) {
+        add(parameters[i], LFOParameters[i].tag);
+        if (i == Parameter::Enabled) {
+            for (int k = 0; k < 3; ++k) add(hostRanges[0][k], k == 1 ? 3 : 0);
+            CreateRangeAdapters(prefix);
+        } else if (i == Parameter::Frequency) {
+            for (TwPluginParameter* record : {&sync.length, &sync.type, &sync.phase}) add(*record, 75);
+            using Shape = TwSignalGeneratorAdapter;
+            for (const auto part :
+                 {Shape::Shape, Shape::StepSequencer, Shape::StepShapes, Shape::Transformations})
+                addSpecial(
+                    std::make_unique<Shape>(part, generator, TwSpecialAdapter::Place{"Shape", plugin.lockC}),
+                    part == Shape::Shape ? 5 : 78);
+        } else if (i == Parameter::EnvelopeIntervalSize) {
+            addSpecial(
+                std::make_unique<TwADSRAdapter>(envelope, TwSpecialAdapter::Place{"Envelope", plugin.lockC}),
+                5);
+        }
+    }
+}
+
+void TwLFO::Reset() {
+    ResetTargets();
+    for (TwPluginParameter& record : parameters) {
+        record.value = record.defaultValue;
+        record.interpolating = false;
+    }
+    for (TwRelaxed<bool>* flag :
+         {&highSpeed, &restoreWhenDisabled, &automationRead, &automationWrite, &followerProject,
+          &envelopeProject, &randomProject, &followerMaximize, &autoTuneEnabled})
+        *flag = false;
+    mode = Normal;
+    followerMode = Logarithmic;
+    envelopeMode = Audio;
+    phaseSyncGroup = 0;
+    const TwLockGuard lock(host_.plugin.lockC);
+    phase_ = followerLevel_ = 0.0;
+    follower_->Reset();
+}
+
+void TwLFO::InitProcessing(double sampleRate) {
+    sampleRate_ = sampleRate;
+    follower_->InitProcessing(sampleRate);
+    envelope.sampleRate = sampleRate;
+    envelope.Update();
+    envelopeState_ = {};
+    gateOpen_ = false;
+    heldNotes_ = 0;
+    meanSquare_ = 0.0;
+    randomTime_ = 0.0;
+    pitchDetector_.SetSampleRate(sampleRate);
+    autoTune_.sampleRate = sampleRate;
+    autoTune_.UpdateSmoothingCoefficients();
+    lastPitch_ = 0.0;
+}
+
+void TwLFO::ProcessBlock(const TwProcessingContext& context, const float* const* inputs, int count,
+                         int channels) {
+    UpdateItemRanges();
+    double value;
+    if (automationRead && !automationWrite) {
+        value = 2 * Get(Parameter::AutomatedValue) - 1;
+    } else {
+        const double oscillator = RunOscillator(context, count);
+        if (Get(Parameter::SideChain)) inputs += TwAudioPlugin::BusStride;
+        value = Compute(context, {{inputs, static_cast<size_t>(std::clamp(channels, 1, MaxChannels))}, count},
+                        oscillator);
+        if (automationWrite) WriteAutomatedValue((value + 1) / 2);
+    }
+    const TwModulationHost::Driving driving(host_);
+    MoveTargets(value, true);
+}
+
+double TwLFO::RunOscillator(const TwProcessingContext& context, int count) {
+    double increment = Get(Parameter::Frequency) / sampleRate_ * (highSpeed ? 10.0 : 1.0);
+    const int group = phaseSyncGroup;
+    if (group >= 1 && group <= TwModulatorSyncBlock::GroupCount)
+        host_.links.Link(group - 1, phase_, increment);
+    double unused = phase_; // where notes set the phase, the host only gives the speed
+    sync.ComputeSync(context, sampleRate_, increment, settings.enabled ? unused : phase_);
+
+    generator.ApplyPendingUpdate();
+    const double value = generator.GetValueAt(phase_);
+    phase_ = std::fmod(phase_ + count * increment, 1.0);
+    return value;
+}
+
+double TwLFO::Compute(const TwProcessingContext& context, const Input& input, double oscillator) {
+    switch (mode) {
+    case Follower: {
+        const double value = Project(followerLevel_, followerProject, Parameter::FollowerPhase);
+        followerLevel_ = FollowLevel(input);
+        return Mix(value, oscillator, Get(Parameter::FollowerLFO));
+    }
+    case Envelope:
+        return Mix(Project(RunEnvelope(input), envelopeProject, Parameter::EnvelopePhase), oscillator,
+                   Get(Parameter::EnvelopeLFO));
+    case Random:
+        return Mix(
+            Project(RunRandomizer(context.position, input.count), randomProject, Parameter::RandomPhase),
+            oscillator, Get(Parameter::RandomLFO));
+    case Pitch: return Mix(FollowPitch(input), oscillator, Get(Parameter::PitchLFO));
+    default: return oscillator;
+    }
+}
+
+/// Turns a level from 0 to 1 into an output from -1 to 1. The size of the interval follows its phase.
+double TwLFO::Project(double level, bool project, Parameter::Index phase) const {
+    if (!project) return std::clamp(2 * level - 1, -1.0, 1.0);
+    return generator.GetValueAt(Get(phase) + Get(static_cast<Parameter::Index>(phase + 1)) * level);
+}
+
+double TwLFO::FollowLevel(const Input& input) {
+    const auto hertz = [this](Parameter::Index index) { return std::pow(10.0, Get(index)); };
+    follower_->SetValues({
+        .attack = Get(Parameter::FollowerAttack),
+        .release = Get(Parameter::FollowerRelease),
+        .hold = Get(Parameter::FollowerHold),
+        .rmsLength = Get(Parameter::FollowerRMSLength),
+        .minimumFrequency = hertz(Parameter::FollowerBandPassMin),
+        .maximumFrequency = hertz(Parameter::FollowerBandPassMax),
+        .q = Get(Parameter::FollowerBandPassQ),
+    });
+    const double minimum = Get(Parameter::FollowerLevelMin),
+                 maximum = std::max(Get(Parameter::FollowerLevelMax), minimum + 1);
+    const double lowest = std::pow(10.0, minimum / 20), highest = std::pow(10.0, maximum / 20);
+    const auto limit = [](double level) { return level > 0.0 ? std::min(level, 1.0) : 0.0; };
+
+    if (followerMode == Direct)
+        return limit((follower_->GetMiddle(input.channels, input.count) + lowest) / (highest + lowest));
+    const double level = follower_->FollowLevel(input.channels, input.count,
+                                                followerMaximize ? Get(Parameter::FollowerThreshold) : -1.0);
+    switch (followerMode) {
+    case Squared: return std::sqrt(limit((level - lowest) / (highest - lowest)));
+    case Logarithmic:
+        return limit((20 * std::log10(std::clamp(level, lowest, highest)) - minimum) / (maximum - minimum));
+    default: return limit((level - lowest) / (highest - lowest));
+    }
+}
+
+double TwLFO::RunEnvelope(const Input& input) {
+    if (envelopeMode == Audio) DetectGate(input);
+    return std::clamp(envelope.Advance(envelopeState_, input.count), 0.0, 1.0);
+}
+
+/// The thresholds are compared with the mean square itself.
+void TwLFO::DetectGate(const Input& input) {
+    const double length = Get(Parameter::EnvelopeRMSLength) * sampleRate_;
+    const double kept = length > 0.0 ? std::exp(-1 / length) : 0.0;
+    const double on = Get(Parameter::EnvelopeThresholdOn), off = Get(Parameter::EnvelopeThresholdOff);
+    bool open = gateOpen_;
+    int changed = 0;
+    for (int i = 0; i < input.count; ++i) {
+        double power = 0.0;
+        for (const float* channel : input.channels) power += channel[i] * channel[i];
+        meanSquare_ = kept * meanSquare_ + (1 - kept) * power + 1e-15f;
+        if (open ? meanSquare_ < off : meanSquare_ > on) {
+            open = !open;
+            changed = i;
+        }
+    }
+    if (open == gateOpen_) return;
+    gateOpen_ = open;
+    if (open)
+        envelope.Trigger(envelopeState_, changed);
+    else
+        envelope.Release(envelopeState_, static_cast<double>(changed) / input.count);
+}
+
+/// A curve through random points, one a beat at the usual speed.
+double TwLFO::RunRandomizer(double songPosition, int count) {
+    double time = songPosition;
+    if (!(songPosition >= 0.0)) {
+        time = randomTime_;
+        randomTime_ += count / (sampleRate_ * 0.5);
+    }
+    time *= std::exp2(Get(Parameter::RandomSpeed));
+    if (!(time < 0x1p63)) time = 0.0;
+    const auto index = static_cast<uint64_t>(time);
+    const double f = time - static_cast<double>(index);
+    const double p0 = GetNoise(index), p1 = GetNoise(index + 1), p2 = GetNoise(index + 2),
+                 p3 = GetNoise(index + 3);
+    const double cubic =
+        (((3 * (p1 - p2) - p0 + p3) * 0.5 * f + (2 * p2 + p0 - (5 * p1 + p3) * 0.5)) * f + (p2 - p0) * 0.5) *
+            f +
+        p1;
+    const double linear = (1 - f) * p1 + f * p2;
+    return std::max(Mix(linear, cubic, Get(Parameter::RandomSmoothness)), 0.0);
+}
+
+double TwLFO::FollowPitch(const Input& input) {
+    TwPitchDetectorFFT& detector = pitchDetector_;
+    detector.levelThreshold = std::pow(Get(Parameter::PitchThreshold), 2);
+    detector.minimumFrequency = std::pow(10.0, Get(Parameter::PitchMinRecognized));
+    detector.maximumFrequency = std::pow(10.0, Get(Parameter::PitchMaxRecognized));
+    const double overlap = 0.995 - std::pow(1 - Get(Parameter::PitchAccuracy), 2) * 0.295;
+    if (std::exchange(detector.overlap, overlap) != overlap) detector.Setup();
+    const double holdTime = Get(Parameter::PitchStabilization), speed = Get(Parameter::PitchSpeed);
+    if (holdTime != detector.holdTime || speed != detector.speed) {
+        detector.holdTime = holdTime;
+        detector.speed = speed;
+        detector.UpdateHoldTime();
+    }
+    detector.Process(input.channels[0], input.count);
+
+    double pitch = detector.GetPitch();
+    if (autoTuneEnabled) pitch = TunePitch(pitch, input.count);
+    if (pitch < LowestPitch) return lastPitch_;
+
+    double minimum = Get(Parameter::PitchMinFrequency), maximum = Get(Parameter::PitchMaxFrequency);
+    if (!(maximum > minimum)) {
+        minimum = LFOParameters[Parameter::PitchMinFrequency].minimum;
+        maximum = LFOParameters[Parameter::PitchMinFrequency].maximum;
+    }
+    const double octaves = Get(Parameter::PitchOctaves) + Get(Parameter::PitchSemitones) / 12 +
+                           Get(Parameter::PitchCents) / 1200;
+    const double place = (std::log10(pitch * std::exp2(octaves)) - minimum) / (maximum - minimum);
+    return lastPitch_ = 2 * std::clamp(place, 0.0, 1.0) - 1;
+}
+
+double TwLFO::TunePitch(double pitch, int count) {
+    if (!(pitch > 0.0)) return pitch; // there was none yet
+    const double speed = Get(Parameter::PitchAutoTuneSpeed), depth = Get(Parameter::PitchAutoTuneDepth);
+    if (speed != autoTune_.speed || depth != autoTune_.depth) {
+        autoTune_.speed = speed;
+        autoTune_.depth = depth;
+        autoTune_.UpdateSmoothingCoefficients();
+    }
+    const double note = autoTune_.Process(12 * std::log2(pitch / NoteC) + 60, count);
+    return NoteC * std::exp2((note - 60) / 12);
+}
+
+void TwLFO::WriteAutomatedValue(double value) {
+    TwPluginParameter& record = parameters[Parameter::AutomatedValue];
+    if (record.adapter)
+        host_.plugin.DriveParameter(record.adapter->firstIndex, value);
+    else
+        record.value = value;
+    automationPending_ = true;
+}
+
+void TwLFO::SendAutomatedValue() {
+    const TwPluginParameter& record = parameters[Parameter::AutomatedValue];
+    // Straight to the host: others that learn parameters at the moment are not interested.
+    if (std::exchange(automationPending_, false) && record.adapter && host_.plugin.adapter)
+        host_.plugin.adapter->SendAutomation(record.adapter->firstIndex, record.value);
+}
+
+void TwLFO::FollowEnabled() {
+    const bool isEnabled = Get(Parameter::Enabled) != 0;
+    if (wasEnabled_ && !isEnabled) {
+        if (restoreWhenDisabled) RestoreTargets();
+        for (TwModulationTarget& target : targets) target.backup = -1.0;
+    }
+    wasEnabled_ = isEnabled;
+}
+
+void TwLFO::RestoreTargets() {
+    const Access access(*this);
+    for (TwModulationTarget& target : targets)
+        if (target.enabled) GiveBack(target);
+}
+
+void TwLFO::DisableAndRestoreTargets() {
+    const Access access(*this);
+    RestoreTargets();
+    parameters[Parameter::Enabled].value = false;
+    host_.plugin.ui.Refresh(TwUILink::ModulatorButtons);
+}
+
+void TwLFO::SetEnabled(bool on) {
+    const Access access(*this);
+    parameters[Parameter::Enabled].value = on;
+    if (!on)
+        for (TwModulationTarget& target : targets) GiveBack(target);
+    host_.plugin.ui.Refresh(TwUILink::ModulatorButtons);
+}
+
+void TwLFO::RandomizeTargets() {
+    const auto draw = [] { return SharedRandom().Next() >> 16; };
+    TwList<TwString> excluded;
+    for (const char* word :
+         {"LFO", "MultiParameter", "Shape", "Synchronization", "MIDI controllers", "MIDI note controllers"})
+        excluded.Append(TwString::Literal(word));
+    const auto pick = [&](TwModulationTarget& target) {
+        if (const int parameter = host_.plugin.PickRandomParameter(excluded); parameter >= 0) {
+            target.parameter = parameter;
+            target.parameterName = host_.plugin.GetParameterID(parameter);
+            target.backup = -1.0;
+        }
+        target.enabled = !target.parameterName.IsEmpty();
+    };
+
+    std::vector<TwModulationTarget> replacement;
+    {
+        const Access access(*this);
+        replacement.push_back(targets[0]);
+    }
+    pick(replacement[0]);
+    const int count = static_cast<int>(std::pow(draw() % 256, 0.25));
+    for (int i = 1; i < count; ++i) {
+        TwModulationTarget target;
+        pick(target);
+        if (std::none_of(replacement.begin(), replacement.end(), [&](const TwModulationTarget& other) {
+                return other.parameter == target.parameter;
+            }))
+            replacement.push_back(std::move(target));
+    }
+    SetTargets(std::move(replacement));
+}
+
+void TwLFO::ProcessNote(const TwMIDINote& note) {
+    TwMIDIResetProcessor::ProcessNote(note);
+    if (mode != Envelope || envelopeMode != MIDI) return;
+    if (note.on) {
+        if (note.channelCount > 1) return;
+        if (heldNotes_++ == 0) envelope.Trigger(envelopeState_, 0.0);
+    } else if (note.channelCount == 0 && heldNotes_ > 0) {
+        if (--heldNotes_ == 0) envelope.Release(envelopeState_, 0.0);
+    }
+}
+
+void TwLFO::Restart() {
+    if (Get(Parameter::Enabled)) phase_ = settings.phase - std::floor(settings.phase);
+}

@@ -1,0 +1,125 @@
+#pragma once
+
+#include "dsp/analysis/auto_tune.h"
+#include "dsp/analysis/pitch_detector.h"
+#include "dsp/generator/adsr.h"
+#include "dsp/generator/signal_generator.h"
+#include "plugin/modulation/driver.h"
+#include "plugin/modulation/host_sync.h"
+#include "plugin/modulation/modulator_parameters.h"
+
+#include <memory>
+#include <span>
+
+class TwLFOFollower;
+
+/// Moves parameters of the plug-in by itself: with an oscillator, the level of the input, an envelope, a
+/// random curve, or the pitch of the input.
+///
+/// The frame owns four of them and runs those that are `IsActive` before each sub-block, after
+/// `TwModulatorSyncBlock::ResetGroups`. They listen to the plug-in's notes by themselves.
+class TwLFO final : public TwModulationDriver, public TwMIDIResetProcessor {
+public:
+    using Parameter = TwLFOParameter;
+    enum Mode : int32_t { Normal, Follower, Envelope, Random, Pitch, ModeCount };
+    static const char* const ModeNames[ModeCount];
+    enum FollowerMode : int32_t { Linear, Squared, Logarithmic, Direct, FollowerModeCount };
+    static const char* const FollowerModeNames[FollowerModeCount];
+    enum EnvelopeMode : int32_t { MIDI, Audio, EnvelopeModeCount };
+    static const char* const EnvelopeModeNames[EnvelopeModeCount];
+
+    TwLFO(TwModulationHost& host, int index);
+    ~TwLFO();
+
+    /// Adds what hosts see of this modulator to the plug-in's parameters.
+    void CreateAdapters();
+
+    // Audio thread, or with all locks held.
+    /// Makes ready for this rate and reserves all memory that blocks need.
+    void InitProcessing(double sampleRate);
+    bool IsActive() const { return Get(Parameter::Enabled) != 0 && !IsLearning(); }
+    /// One sub-block. The inputs are those of `TwAudioPlugin::Process`; up to 8 channels are listened to.
+    void ProcessBlock(const TwProcessingContext& context, const float* const* inputs, int count,
+                      int channels);
+    /// Once a block of the host, before the sub-blocks and whether the modulator is active or not: notices
+    /// that it was switched off.
+    void FollowEnabled();
+    /// Once a block of the host, at its end: reports the automated value, if there is a new one.
+    void SendAutomatedValue();
+    void ProcessNote(const TwMIDINote& note) override;
+
+    // The rest is for other threads.
+    /// As the user does it: the targets get their own values back.
+    void SetEnabled(bool on);
+    /// Gives the enabled targets their own values back. The modulator stays on.
+    void RestoreTargets();
+    void DisableAndRestoreTargets();
+    /// One to three new targets, all of them parameters of the effect.
+    void RandomizeTargets();
+
+    /// Everything but the shape, the envelope, the synchronization and the MIDI reset.
+    void Reset();
+    /// With `full`, the targets and whether it is enabled, too. Presets do without. When something cannot be
+    /// read, everything else is, and then the exception is thrown.
+    void Store(const TwStoreContext& context, bool full);
+    /// All modulators, as items "LFO0" and so on; see `StoreDrivers`.
+    static bool StoreAll(const TwStoreContext& context, std::span<TwLFO> modulators, bool omitUnused);
+
+    double Get(Parameter::Index index) const { return parameters[index].Current(); }
+    TwPluginParameter parameters[Parameter::Count];
+
+    TwRelaxed<int32_t> mode, followerMode, envelopeMode;
+    TwRelaxed<int32_t> phaseSyncGroup; // 1 to 4; others: none
+    TwRelaxed<bool> highSpeed, restoreWhenDisabled;
+    TwRelaxed<bool> automationRead, automationWrite;
+    /// The levels choose a position on the oscillator's shape.
+    TwRelaxed<bool> followerProject, envelopeProject, randomProject;
+    TwRelaxed<bool> followerMaximize; // only whether the threshold is reached counts
+    TwRelaxed<bool> autoTuneEnabled;
+
+    TwSignalGenerator generator;
+    TwADSR envelope;
+    TwAudioPluginHostSync sync;
+    TwLFOFollower& GetFollower() { return *follower_; }
+    /// Of the modulator's presets.
+    int32_t currentPresetIndex = 0;
+
+private:
+    void Restart() override;
+
+    struct Input {
+        std::span<const float* const> channels;
+        int count;
+    };
+    double RunOscillator(const TwProcessingContext& context, int count);
+    double Compute(const TwProcessingContext& context, const Input& input, double oscillator);
+    double FollowLevel(const Input& input);
+    double RunEnvelope(const Input& input);
+    void DetectGate(const Input& input);
+    double RunRandomizer(double songPosition, int count);
+    double FollowPitch(const Input& input);
+    double TunePitch(double pitch, int count);
+    double Project(double level, bool project, Parameter::Index phase) const;
+    void WriteAutomatedValue(double value);
+
+    void StoreParameters(const TwStoreContext& context, Parameter::Item item);
+
+    const int index_;
+    bool wasEnabled_ = false, automationPending_ = false;
+    double sampleRate_ = 44100.0;
+    double phase_ = 0.0; // 0 to below 1
+
+    std::unique_ptr<TwLFOFollower> follower_;
+    double followerLevel_ = 0.0; // takes effect in the next sub-block
+
+    TwADSR::State envelopeState_;
+    bool gateOpen_ = false;
+    int heldNotes_ = 0;
+    double meanSquare_ = 0.0;
+
+    double randomTime_ = 0.0; // beats, while the host does not play
+
+    TwPitchDetectorFFT pitchDetector_;
+    TwAutoTuneState autoTune_;
+    double lastPitch_ = 0.0; // the output, -1 to 1
+};

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "dsp/dynamics/follower.h"
+#include "dsp/dynamics/side_chain.h"
+
+#include <span>
+
+class TwStoreContext;
+
+/// How loud the input of a modulator is: a filter, the sum of the channels and a level follower.
+///
+/// The audio thread gives it the modulator's own times and band limits with each block. Everything else is
+/// set here: change `settings`, the side chain's settings or the custom shapes with the plug-in's `lockC`
+/// held, release it and call `ApplySettings`.
+class TwLFOFollower {
+public:
+    static constexpr int MaxChannels = 8;
+
+    /// `lock` is the one that the audio thread holds.
+    explicit TwLFOFollower(TwSynchronizer& lock);
+    TwLFOFollower(const TwLFOFollower&) = delete;
+    TwLFOFollower& operator=(const TwLFOFollower&) = delete;
+
+    TwFollowerSettings settings;
+    TwDynamicsProcessorFollower::TwAttackReleaseProcessor detector;
+    TwSideChainFilter sideChain;
+    void ApplySettings();
+
+    /// Back to plain settings. What it has heard stays.
+    void Reset();
+    /// Starts from silence, and reserves what blocks need.
+    void InitProcessing(double sampleRate);
+    void Store(const TwStoreContext& context);
+
+    // Audio thread.
+    struct Values {
+        double attack, release, hold, rmsLength;      // seconds
+        double minimumFrequency, maximumFrequency, q; // hertz
+    };
+    void SetValues(const Values& values);
+    using Channels = std::span<const float* const>;
+    /// The level at the end of the block. With a threshold from 0 on, only whether the power of all channels
+    /// together reaches it counts.
+    double FollowLevel(Channels channels, int count, double threshold);
+    /// The middle between the lowest and the highest sample, without any following.
+    double GetMiddle(Channels channels, int count);
+
+private:
+    void Design();
+    const float* Filter(int channel, const float* in, float* buffer, int count);
+
+    TwSynchronizer& lock_;
+    double sampleRate_ = 0.0;
+    TwDynamicsProcessorFollower follower_;
+    TwSideChainStates states_[MaxChannels];
+};

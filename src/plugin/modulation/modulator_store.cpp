@@ -1,0 +1,151 @@
+#include "core/exception.h"
+#include "plugin/modulation/modulator.h"
+#include "plugin/modulation/modulator_follower.h"
+#include "plugin/modulation/stored_choice.h"
+
+#include <algorithm>
+
+namespace {
+
+void StoreMIDIReset(const TwStoreContext& context, TwMIDIResetProcessor::Settings& settings) {
+    context.StoreFlag("Enabled", settings.enabled, false);
+    context.StoreFlag("NoteOn", settings.noteOn, true);
+    context.StoreFlag("NoteOnOnlyFirst", settings.onlyFirst, false);
+    context.StoreFlag("NoteOff", settings.noteOff, false);
+    context.StoreFlag("NoteOffOnlyLast", settings.onlyLast, false);
+    context.StoreDouble("MinVelocity", settings.minVelocity, 0.0);
+    context.StoreDouble("MaxVelocity", settings.maxVelocity, 1.0);
+    context.StoreInt("Channel", settings.channel, 0);
+    context.StoreInt("MinNote", settings.lowestKey, 0);
+    context.StoreInt("MaxNote", settings.highestKey, 127);
+    context.StoreDouble("Phase", settings.phase, 0.0);
+}
+
+/// Does one step after the other, whatever fails, and throws the first failure at the end.
+class Steps {
+public:
+    template<class F> void operator()(const F& step) {
+        try {
+            step();
+        } catch (const TwException& e) {
+            Note(std::make_unique<TwException>(e));
+        }
+    }
+    void Note(std::unique_ptr<TwException> failure) {
+        if (!failure_) failure_ = std::move(failure);
+    }
+    void Finish() {
+        if (failure_) throw TwException(*failure_);
+    }
+
+private:
+    std::unique_ptr<TwException> failure_;
+};
+
+} // namespace
+
+void TwLFO::StoreParameters(const TwStoreContext& context, Parameter::Item item) {
+    for (int i = 0; i < Parameter::Count; ++i) {
+        const Parameter& row = LFOParameters[i];
+        if (row.item != item) continue;
+        TwPluginParameter& record = parameters[i];
+        const TwString key = TwString::Literal(row.key);
+        double value = record.value;
+        if (row.type == TwPluginParameter::Type::Float) {
+            context.StoreDouble(key, value, row.missingValue);
+        } else if (row.type == TwPluginParameter::Type::Int) {
+            auto number = static_cast<int32_t>(value);
+            context.StoreInt(key, number, static_cast<int32_t>(row.missingValue));
+            value = number;
+        } else {
+            bool on = value != 0;
+            context.StoreFlag(key, on, row.missingValue != 0);
+            value = on;
+        }
+        if (context.saving) continue;
+        record.value = std::clamp(value, row.minimum, row.storedMaximum);
+        record.interpolating = false;
+    }
+}
+
+void TwLFO::Store(const TwStoreContext& context, bool full) {
+    Steps step;
+    const bool loading = !context.saving;
+    if (full) {
+        bool on = parameters[Parameter::Enabled].value != 0;
+        context.StoreFlag("Enabled", on, false);
+        if (loading) parameters[Parameter::Enabled].value = on;
+    }
+    StoreParameters(context, Parameter::Item::Modulator);
+    StoreSwitch(context, "HiSpeed", highSpeed, false);
+    StoreSwitch(context, "RestoreWhenDisabled", restoreWhenDisabled, false);
+    StoreNumber(context, "PhaseSyncGroup", phaseSyncGroup, 0);
+    StoreChoice(context, "Mode", mode, ModeNames, Normal);
+    StoreSwitch(context, "AutomationR", automationRead, false);
+    StoreSwitch(context, "AutomationW", automationWrite, false);
+    context.StoreInt("CurrentPresetIndex", currentPresetIndex, 0, TwStoreContext::KeepMissing);
+
+    if (full) {
+        step.Note(StoreTargets(context, {.backup = true}));
+        if (loading && !parameters[Parameter::Enabled].value) {
+            // What a modulator that is off has moved once is nobody's business any more.
+            const TwLockGuard lock(host_.plugin.lockC);
+            for (TwModulationTarget& target : targets) target.backup = -1.0;
+        }
+    }
+    TwMIDIResetProcessor::Settings midiReset = settings;
+    StoreMIDIReset(context.Sub("MIDIReset"), midiReset);
+    if (loading) {
+        const TwLockGuard lock(host_.plugin.lockC);
+        settings = midiReset;
+    }
+
+    const TwStoreContext level = context.Sub("Envelope");
+    if (const TwAttribute* enabled = loading ? level.item->FindAttribute("Enabled") : nullptr)
+        mode = enabled->value.ToInt64() != 0 ? Follower : Normal; // before there were modes
+    StoreParameters(level, Parameter::Item::Follower);
+    StoreSwitch(level, "Project", followerProject, true);
+    StoreSwitch(level, "Maximize", followerMaximize, false);
+    StoreChoice(level, "FollowerMode", followerMode, FollowerModeNames, Linear);
+    step([&] {
+        if (context.saving || level.item->GetSubItem("Advanced"))
+            follower_->Store(level.Sub("Advanced"));
+        else
+            follower_->Reset();
+    });
+
+    step([&] { envelope.Store(context.Sub("MIDIEnvelope")); });
+    const TwStoreContext trigger = context.Sub("AudioEnvelope");
+    StoreParameters(trigger, Parameter::Item::Envelope);
+    StoreChoice(trigger, "Threshold", envelopeMode, EnvelopeModeNames, Audio);
+    StoreSwitch(trigger, "Project", envelopeProject, true);
+
+    const TwStoreContext random = context.Sub("Random");
+    StoreParameters(random, Parameter::Item::Random);
+    StoreSwitch(random, "Project", randomProject, true);
+
+    const TwStoreContext pitch = context.Sub("Pitch");
+    StoreParameters(pitch, Parameter::Item::Pitch);
+    StoreSwitch(pitch, "AutoTuneEnable", autoTuneEnabled, false);
+
+    step([&] {
+        TwXMLItem& signal = *context.Sub("Signal").item;
+        if (loading)
+            generator.Load(signal);
+        else
+            generator.Save(signal);
+    });
+    sync.Store(context.Sub("Sync"));
+
+    if (loading) {
+        learning_ = false;
+        host_.plugin.ramps.Restart();
+        host_.plugin.ui.Refresh(TwUILink::ModulatorButtons | TwUILink::ModulatorEditors);
+    }
+    step.Finish();
+}
+
+bool TwLFO::StoreAll(const TwStoreContext& context, std::span<TwLFO> modulators, bool omitUnused) {
+    return StoreDrivers(context, "LFO", modulators, omitUnused,
+                        [](TwLFO& modulator, const TwStoreContext& sub) { modulator.Store(sub, true); });
+}

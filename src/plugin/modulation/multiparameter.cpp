@@ -1,0 +1,241 @@
+#include "plugin/modulation/multiparameter.h"
+
+#include "plugin/parameter_creation.h"
+
+#include <algorithm>
+#include <cmath>
+
+const char* const TwMultiParameter::ModeNames[] = {"Normal", "Switch", "Trigger", "Banks"};
+const char* const TwMultiParameter::ValueModeNames[] = {"Percents", "By first parameter"};
+
+TwMultiParameter::TwMultiParameter(TwModulationHost& host, int index)
+    : TwModulationDriver(host), valueText_(*this) {
+    enabled.type = TwPluginParameter::Type::Bool;
+    enabled.name = "Enabled";
+
+    value.type = TwPluginParameter::Type::Float;
+    value.name = "MultiParameter " + TwString::FromInt32(index + 1);
+    value.text = &valueText_;
+    // Nothing is left to glide when it changes, and a trigger would go off in each step of the way.
+    value.interpolated = false;
+
+    switchTime.type = TwPluginParameter::Type::Float;
+    switchTime.name = "Switch time";
+    switchTime.maximum = 60.0;
+    switchTime.scaling = TwPluginParameter::Scaling::Square;
+    switchTime.text = &TimeParameterText;
+
+    for (TwPluginParameter* record :
+         {&value, &switchTime, &hostRanges[0][0], &hostRanges[0][1], &hostRanges[0][2]})
+        record->randomizable = false;
+    Reset();
+}
+
+void TwMultiParameter::CreateAdapters() {
+    const auto add = [&](TwPluginParameter& record, uint32_t tag) {
+        return CreateCustomParameterAdapter(host_.plugin, record, value.name, tag);
+    };
+    add(value, 0)->changeCallback = [this](bool silent) {
+        if (!silent) Apply(false);
+    };
+    for (TwPluginParameter& record : hostRanges[0]) add(record, 3);
+    add(switchTime, 3);
+    CreateRangeAdapters(value.name);
+}
+
+void TwMultiParameter::Reset() {
+    ResetTargets();
+    enabled.value = false;
+    value.value = value.defaultValue = 0.5;
+    switchTime.value = switchTime.defaultValue = 1.0;
+    switchTime.interpolating = false;
+    mode = Normal;
+    valueMode = Percents;
+    bankCount = 4;
+    switching_ = false;
+    position_ = 0.0;
+    name.Clear();
+    group.Clear();
+    info.Clear();
+}
+
+void TwMultiParameter::Apply(bool report) {
+    {
+        const Access access(*this);
+        MoveToValue();
+    }
+    // The host may do anything then, so no block has to wait for it.
+    if (report && value.adapter) value.adapter->SendAllAutomation();
+}
+
+void TwMultiParameter::MoveToValue() {
+    if (IsLearning() || applying_) return;
+    const Busy busy(applying_); // a target may be another multiparameter that leads back here
+    if (mode != Banks) {
+        MoveTargets(2 * (Glides() ? double{position_} : value.Current()) - 1, false);
+        return;
+    }
+    for (const TwModulationTarget& target : targets)
+        if (target.enabled) host_.Move(target.parameter, GetBankValue(target, value.Current()));
+}
+
+double TwMultiParameter::GetBankValue(const TwModulationTarget& target, double x) const {
+    const double place = std::clamp(x, 0.0, 1.0) * GetLastBank();
+    if (!target.interpolate) return target.banks[static_cast<int>(std::floor(place + 0.5))];
+    const int bank = static_cast<int>(place);
+    const double next = place - bank;
+    return (1 - next) * target.banks[bank] + next * target.banks[bank + 1];
+}
+
+bool TwMultiParameter::IsOn() const {
+    if (mode != Switch) return false;
+    return switching_ ? direction_ > 0.0 : position_ >= 0.5;
+}
+
+bool TwMultiParameter::UpdateSwitch() {
+    if (!Glides()) return false;
+    if ((value.Current() >= 0.5) != IsOn()) StartSwitch();
+    return switching_ && !IsLearning();
+}
+
+void TwMultiParameter::StartSwitch() {
+    if (!switching_) {
+        switching_ = true;
+        direction_ = position_ < 0.5 ? 1.0 : -1.0;
+    } else if (mode == Switch) {
+        direction_ = -direction_;
+    } else if (mode == Trigger) {
+        direction_ = 1.0;
+    }
+    value.value = mode == Switch && direction_ > 0.0 ? 1.0 : 0.0;
+    host_.plugin.ui.Refresh(TwUILink::MultiParameterControls);
+}
+
+void TwMultiParameter::Press() {
+    {
+        const Access access(*this);
+        StartSwitch();
+    }
+    if (value.adapter) value.adapter->SendAllAutomation();
+}
+
+void TwMultiParameter::StepSwitch(int count) {
+    if (!switching_ || IsLearning()) return;
+    UpdateItemRanges();
+    const double length = switchTime.Current() * host_.plugin.sampleRate;
+    double position = position_ + (length > 0.0 ? direction_ * count / length : double{direction_});
+    if (position < 0.0) {
+        position = 0.0;
+        switching_ = false;
+    } else if (position > 1.0) {
+        position = 1.0;
+        if (mode == Trigger)
+            direction_ = -1.0;
+        else
+            switching_ = false;
+    }
+    position_ = position;
+    const TwModulationHost::Driving driving(host_);
+    MoveToValue();
+}
+
+void TwMultiParameter::SetAndApply(double newValue) {
+    value.Set(newValue);
+    Apply(false);
+    host_.plugin.ui.Refresh(TwUILink::MultiParameterControls);
+}
+
+void TwMultiParameter::LoadBank(int bank) { SetAndApply(bank / GetLastBank()); }
+
+void TwMultiParameter::SaveBank(int bank) {
+    const Access access(*this);
+    bank = std::clamp(bank, 0, MaxBanks);
+    for (TwModulationTarget& target : targets)
+        target.banks[bank] = static_cast<float>(host_.plugin.GetParameter(target.parameter));
+}
+
+void TwMultiParameter::ReverseBanks() {
+    {
+        const Access access(*this);
+        for (TwModulationTarget& target : targets) std::reverse(target.banks, target.banks + bankCount);
+    }
+    SetAndApply(value.value);
+}
+
+void TwMultiParameter::SortBanks(int target, bool descending) {
+    {
+        const Access access(*this);
+        if (target < 0 || target >= static_cast<int>(targets.size())) ThrowIndexOutOfRange();
+        int order[MaxBanks];
+        const int count = bankCount;
+        for (int i = 0; i < count; ++i) order[i] = i;
+        const float* keys = targets[target].banks;
+        std::sort(order, order + count, [&](int a, int b) {
+            if (keys[a] == keys[b]) return a < b;
+            return descending ? keys[a] > keys[b] : keys[a] < keys[b];
+        });
+        for (TwModulationTarget& each : targets) {
+            float sorted[MaxBanks];
+            for (int i = 0; i < count; ++i) sorted[i] = each.banks[order[i]];
+            std::copy(sorted, sorted + count, each.banks);
+        }
+    }
+    SetAndApply(value.value);
+}
+
+void TwMultiParameter::MoveBank(int from, int to) {
+    {
+        const Access access(*this);
+        from = std::clamp(from, 0, MaxBanks);
+        to = std::clamp(to, 0, MaxBanks);
+        for (TwModulationTarget& target : targets) {
+            float* banks = target.banks;
+            if (from < to)
+                std::rotate(banks + from, banks + from + 1, banks + to + 1);
+            else
+                std::rotate(banks + to, banks + from, banks + from + 1);
+        }
+    }
+    SetAndApply(to / GetLastBank());
+}
+
+void TwMultiParameter::EqualizeBanks(const std::function<void()>& wait) {
+    constexpr int WaitsPerBank = 40;
+    TwAudioPlugin& plugin = host_.plugin;
+    struct Measuring {
+        explicit Measuring(TwAudioPlugin& plugin) : plugin(plugin), before(plugin.gainCompensation) {
+            Set(true);
+        }
+        ~Measuring() {
+            try {
+                Set(before);
+            } catch (...) {
+                SwallowException("TwMultiParameter::EqualizeBanks");
+            }
+        }
+        void Set(bool on) {
+            plugin.gainCompensation = on;
+            plugin.InitProcessing();
+        }
+        TwAudioPlugin& plugin;
+        const bool before;
+    };
+    const Measuring measuring(plugin);
+    for (int bank = 0; bank < bankCount; ++bank) {
+        LoadBank(bank);
+        for (int i = 0; i < WaitsPerBank; ++i) wait();
+        if (const double gain = plugin.GetGainCorrection(); gain > 0.0) plugin.ApplyGainCorrection(gain);
+        SaveBank(bank);
+    }
+}
+
+void TwMultiParameter::Reorder(std::span<TwMultiParameter> all, int from, int to) {
+    const int last = static_cast<int>(all.size()) - 1;
+    from = std::clamp(from, 0, last);
+    to = std::clamp(to, 0, last);
+    TwList<TwStoreDocument, 2> stored;
+    for (TwMultiParameter& each : all)
+        each.Store(*stored.Append(std::make_unique<TwStoreDocument>(true, "MultiParameter")));
+    stored.Insert(to, stored.RemoveAt(from));
+    for (int i = 0; i <= last; ++i) all[i].Store({false, &stored[i]->root});
+}

@@ -1,0 +1,104 @@
+#pragma once
+
+#include "plugin/modulation/driver.h"
+
+#include <functional>
+#include <optional>
+#include <span>
+
+/// One value for the host that moves any number of parameters: along their ranges, as a switch or a trigger
+/// that glides, or through banks of values.
+///
+/// It acts at once when the host changes the value, on whatever thread. In the modes that glide, the frame
+/// calls `UpdateSwitch` before each sub-block, and `StepSwitch` if that says so.
+class TwMultiParameter final : public TwModulationDriver {
+public:
+    enum Mode : int32_t { Normal, Switch, Trigger, Banks, ModeCount };
+    static const char* const ModeNames[ModeCount];
+    /// How the value reads.
+    enum ValueMode : int32_t { Percents, ByFirstParameter, ValueModeCount };
+    static const char* const ValueModeNames[ValueModeCount];
+    static constexpr int MinBanks = 2, MaxBanks = TwModulationTarget::MaxBanks;
+
+    TwMultiParameter(TwModulationHost& host, int index);
+
+    /// Adds what hosts see of this multiparameter to the plug-in's parameters.
+    void CreateAdapters();
+
+    // Audio thread.
+    /// Starts to glide when the value has passed the middle. True while it glides.
+    bool UpdateSwitch();
+    void StepSwitch(int count);
+
+    // Any thread.
+    /// Moves the parameters to where the value is. `report`: tells the host the value, too.
+    void Apply(bool report);
+    /// As the button in the "Switch" and "Trigger" modes does, which also tells the host.
+    void Press();
+    /// As the button shows it.
+    bool IsOn() const;
+
+    // Texts of the value.
+    TwString FormatValueText(double value);
+    /// Nothing when no value reads like that.
+    std::optional<double> ValueFromText(const TwString& text);
+    /// For the knob: where the parameters are now.
+    TwString GetCurrentValueText();
+    /// For the knob: sets what the text means and applies it.
+    void SetValueText(const TwString& text);
+
+    // Banks. Those that change where the present value leads apply it.
+    void LoadBank(int bank);
+    /// Takes the values that the parameters have now.
+    void SaveBank(int bank);
+    void ReverseBanks();
+    /// By the values of one target.
+    void SortBanks(int target, bool descending);
+    void MoveBank(int from, int to);
+    /// Plays each bank for a while and corrects its output gain. `wait` passes a tenth of a second, during
+    /// which blocks are processed; it throws to end the measurement.
+    void EqualizeBanks(const std::function<void()>& wait);
+
+    void Reset();
+    /// When something cannot be read, everything else is, and then the exception is thrown.
+    void Store(const TwStoreContext& context);
+    /// All multiparameters, as items "MultiParameter0" and so on; see `StoreDrivers`.
+    static bool StoreAll(const TwStoreContext& context, std::span<TwMultiParameter> all);
+    /// Moves the settings of one to another place. The others close up.
+    static void Reorder(std::span<TwMultiParameter> all, int from, int to);
+
+    TwPluginParameter enabled, value, switchTime; // seconds
+    TwRelaxed<int32_t> mode, valueMode, bankCount;
+    // For the user. GUI thread.
+    TwString name, group, info;
+
+private:
+    class ValueText final : public TwParameterText {
+    public:
+        explicit ValueText(TwMultiParameter& owner) : owner_(owner) {}
+        TwString Format(double value) const override { return owner_.FormatValueText(value); }
+        std::optional<double> Parse(const TwString& text) const override {
+            return owner_.ValueFromText(text);
+        }
+
+    private:
+        TwMultiParameter& owner_;
+    };
+
+    bool Glides() const { return mode == Switch || mode == Trigger; }
+    double GetLastBank() const { return bankCount - 1; }
+    void StartSwitch();
+    void MoveToValue();
+    double GetBankValue(const TwModulationTarget& target, double value) const;
+    double Transform(double value);
+    double FindValue(double wanted);
+    std::optional<double> FindBankPosition(double wanted) const;
+    void SetAndApply(double newValue);
+
+    ValueText valueText_;
+    bool applying_ = false, formatting_ = false;
+    // What the glide has reached, 0 to 1, and where it goes. With `lockC` held.
+    TwRelaxed<double> position_;
+    TwRelaxed<double> direction_ = 1.0;
+    TwRelaxed<bool> switching_;
+};

@@ -1,0 +1,43 @@
+#include "plugin/modulation/multiparameter.h"
+#include "plugin/modulation/stored_choice.h"
+
+#include <algorithm>
+
+void TwMultiParameter::Store(const TwStoreContext& context) {
+    context.StoreText("Name", name, {});
+    bool on = enabled.value != 0;
+    context.StoreFlag("Enabled", on, false);
+    context.StoreText("Group", group, {});
+    context.StoreText("Info", info, {});
+    StoreChoice(context, "Mode", mode, ModeNames, Normal);
+    StoreChoice(context, "ValueMode", valueMode, ValueModeNames, Percents);
+    double time = switchTime.value, current = value.value;
+    context.StoreDouble("SwitchTime", time, 1.0);
+    context.StoreDouble("Value", current, 0.5, TwStoreContext::KeepMissing);
+    context.StoreDouble("DefaultValue", value.defaultValue, 0.5);
+    if (mode == Banks) {
+        int32_t count = bankCount;
+        context.StoreInt("BankCount", count, 4);
+        bankCount = std::clamp(count, MinBanks, MaxBanks);
+    }
+    const std::unique_ptr<TwException> failure =
+        StoreTargets(context, {.bankCount = mode == Banks ? int{bankCount} : 0});
+
+    if (!context.saving) {
+        enabled.value = on;
+        value.Set(current);
+        value.defaultValue = std::clamp(value.defaultValue, 0.0, 1.0);
+        switchTime.Set(time);
+        switchTime.interpolating = false;
+        learning_ = false;
+        switching_ = false;
+        position_ = value.value >= 0.5 ? 1.0 : 0.0;
+        RefreshEditors();
+    }
+    if (failure) throw TwException(*failure);
+}
+
+bool TwMultiParameter::StoreAll(const TwStoreContext& context, std::span<TwMultiParameter> all) {
+    return StoreDrivers(context, "MultiParameter", all, true,
+                        [](TwMultiParameter& each, const TwStoreContext& sub) { each.Store(sub); });
+}

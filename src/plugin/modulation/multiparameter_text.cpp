@@ -1,0 +1,77 @@
+#include "plugin/modulation/multiparameter.h"
+
+#include <algorithm>
+#include <cmath>
+
+// The value as people read it: in percent, as the number of a bank, or as the text of the first parameter
+// that it moves. Texts of that parameter may lead back here, to the percent then.
+
+double TwMultiParameter::Transform(double x) {
+    return mode == Banks ? x : targets[0].Map(2 * x - 1, targets[0]);
+}
+
+TwString TwMultiParameter::FormatValueText(double x) {
+    const Access access(*this);
+    if (valueMode == ByFirstParameter && !formatting_) {
+        const Busy busy(formatting_);
+        return host_.plugin.GetParameterValueNameFrom01(
+            targets[0].parameter, mode == Banks ? GetBankValue(targets[0], x) : Transform(x));
+    }
+    if (mode == Banks) return TwString::FromDouble(GetLastBank() * x + 1, 2);
+    return PercentParameterText.Format(x);
+}
+
+TwString TwMultiParameter::GetCurrentValueText() {
+    if (valueMode != ByFirstParameter) return FormatValueText(value.value);
+    const Access access(*this);
+    return host_.plugin.GetParameterValueName(targets[0].parameter);
+}
+
+std::optional<double> TwMultiParameter::ValueFromText(const TwString& text) {
+    const Access access(*this);
+    if (valueMode != ByFirstParameter || formatting_) {
+        const double number = TwNumberFormat::ParseDouble(text);
+        return mode == Banks ? (number - 1) / GetLastBank() : number * 0.01;
+    }
+    const Busy busy(formatting_);
+    const double wanted = host_.plugin.ParseParameterValueName(targets[0].parameter, text);
+    if (mode == Banks) return FindBankPosition(wanted);
+    const double x = FindValue(wanted);
+    return std::fabs(wanted - Transform(x)) < 1e-8 ? std::optional(x) : std::nullopt;
+}
+
+/// Between the first two banks that have it between them.
+std::optional<double> TwMultiParameter::FindBankPosition(double wanted) const {
+    constexpr double Precision = 1e-6; // of the banks
+    for (int bank = 0; bank + 1 < bankCount; ++bank) {
+        const double a = targets[0].banks[bank], b = targets[0].banks[bank + 1];
+        if (!(wanted >= std::min(a, b) - Precision && wanted <= std::max(a, b) + Precision)) continue;
+        const double place = a == b ? 0.0 : std::clamp((wanted - a) / (b - a), 0.0, 1.0);
+        return (bank + place) / GetLastBank();
+    }
+    return std::nullopt;
+}
+
+/// Halves the range until the result is there, or the numbers end: some shapes jump over it.
+double TwMultiParameter::FindValue(double wanted) {
+    double low = 0.0, high = 1.0, atLow = Transform(low);
+    while (std::fabs(atLow - wanted) > 1e-10) {
+        const double middle = (low + high) / 2;
+        if (middle == low || middle == high) break;
+        const double atMiddle = Transform(middle);
+        if ((wanted > atLow) != (atMiddle > wanted)) {
+            low = middle;
+            atLow = atMiddle;
+        } else {
+            high = middle;
+        }
+    }
+    return low;
+}
+
+void TwMultiParameter::SetValueText(const TwString& text) {
+    const std::optional<double> meant = ValueFromText(text);
+    if (!meant) return;
+    value.Set(*meant);
+    Apply(true);
+}

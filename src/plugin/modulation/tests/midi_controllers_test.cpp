@@ -1,0 +1,173 @@
+#include "rig.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class Controllers : public testing::Test {
+protected:
+    Controllers() { midi.controllersEnabled = midi.noteControllersEnabled = true; }
+
+    TwController& Assign(int slot, int gain, int number, int channel = 0) {
+        TwController& controller = midi.controllers[slot];
+        controller.enabled.value = true;
+        controller.parameter = gain;
+        controller.source.number = number;
+        controller.source.channel = channel;
+        return controller;
+    }
+    TwNoteController& AssignNote(int slot, int gain, TwNoteController::Mode mode) {
+        TwNoteController& controller = midi.noteControllers[slot];
+        controller.enabled.value = true;
+        controller.parameter = gain;
+        controller.mode = mode;
+        return controller;
+    }
+    void Play(int status, int first, int second = 0) {
+        const uint8_t message[] = {static_cast<uint8_t>(status), static_cast<uint8_t>(first),
+                                   static_cast<uint8_t>(second)};
+        rig.DeliverMIDI(0, message);
+    }
+    double Gain(int i) { return rig.GetParameter(i); }
+
+    Rig rig;
+    TwMIDIControllers& midi = rig.controllers;
+};
+
+TEST_F(Controllers, EverySourceReachesItsParameter) {
+    Assign(0, 0, 74);
+    Assign(1, 1, 74, 3);
+    Assign(2, 2, TwMIDISource::Aftertouch);
+    Assign(3, 3, TwMIDISource::PitchBend);
+    Assign(4, 4, TwMIDISource::Velocity);
+    Assign(5, 5, TwMIDISource::NoteOnVelocity);
+    TwController& ranged = Assign(6, 6, 74);
+    ranged.rangeMode = static_cast<int32_t>(TwRangeMode::UpOnly);
+    ranged.value.value = 0.5;
+    ranged.invert.value = true;
+
+    Play(0xB0, 74, 127);
+    EXPECT_EQ(Gain(0), 1.0);
+    EXPECT_EQ(Gain(1), 0.1); // another channel
+    EXPECT_EQ(Gain(6), 0.5);
+    Play(0xB2, 74, 0);
+    EXPECT_EQ(Gain(0), 0.0);
+    EXPECT_EQ(Gain(1), 0.0);
+    EXPECT_EQ(Gain(6), 1.0);
+    Play(0xD0, 127);
+    EXPECT_EQ(Gain(2), 1.0);
+    Play(0xE0, 0, 0);
+    EXPECT_EQ(Gain(3), 0.0);
+    Play(0x90, 60, 127);
+    EXPECT_NEAR(Gain(4), 1.0, 0.01);
+    EXPECT_NEAR(Gain(5), 1.0, 0.01);
+    Play(0x80, 60, 0);
+    EXPECT_EQ(Gain(4), 0.0);
+    EXPECT_NEAR(Gain(5), 1.0, 0.01);
+
+    midi.controllersEnabled = false;
+    Play(0xB0, 74, 127);
+    EXPECT_EQ(Gain(0), 0.0);
+}
+
+TEST_F(Controllers, NotesSetPitchesAndSwitches) {
+    AssignNote(0, 0, TwNoteController::Linear);
+    AssignNote(1, 1, TwNoteController::Logarithmic);
+    AssignNote(2, 2, TwNoteController::OnOff);
+    AssignNote(3, 3, TwNoteController::OnOffAllOctaves);
+    AssignNote(4, 4, TwNoteController::Switch);
+    AssignNote(5, 5, TwNoteController::SwitchAllOctaves);
+    const auto expect = [&](int key, std::initializer_list<double> switches) {
+        const double frequency = 440 * std::exp2((key - 57) / 12.0);
+        EXPECT_NEAR(Gain(0), (frequency - 20) / 19980, 1e-9);
+        EXPECT_NEAR(Gain(1), std::log10(frequency / 20) / 3, 1e-9);
+        for (int i = 2; const double value : switches) {
+            EXPECT_NEAR(Gain(i), value, 1e-12) << i;
+            ++i;
+        }
+    };
+    Play(0x90, 48, 100);
+    expect(48, {1, 1, 1, 0}); // the last one was at 0.5
+    Play(0x80, 48);
+    expect(48, {0, 0, 1, 0});
+    Play(0x90, 60, 100);
+    expect(60, {0, 1, 1, 1});
+    Play(0x90, 48, 100);
+    expect(48, {1, 1, 0, 0});
+
+    Play(0xE0, 127, 127); // a semitone up
+    expect(49, {});
+    Play(0x80, 48);
+    Play(0x80, 60);
+    Play(0xE0, 0, 0); // nothing is held
+    expect(49, {});
+}
+
+TEST_F(Controllers, BendFollowsNotesThatWereHeldWhenTheyWereSwitchedOn) {
+    AssignNote(0, 0, TwNoteController::Logarithmic);
+    midi.noteControllersEnabled = false;
+    Play(0x90, 40, 100);
+    midi.noteControllersEnabled = true;
+    Play(0x80, 40);
+    Play(0x90, 60, 100);
+    const double before = Gain(0);
+    Play(0xE0, 127, 127);
+    EXPECT_GT(Gain(0), before);
+}
+
+TEST_F(Controllers, LearnFromWhatComes) {
+    midi.controllersEnabled = false;
+    TwMIDISource &controller = midi.controllers[4].source, &note = midi.noteControllers[2].source;
+    controller.learning = note.learning = true;
+    const auto expect = [](const TwMIDISource& source, int channel, int number) {
+        EXPECT_EQ(source.channel, channel);
+        EXPECT_EQ(source.number, number);
+    };
+    rig.ui.Take();
+    Play(0xB5, 21, 3);
+    expect(controller, 6, 21);
+    expect(note, 0, 48);
+    EXPECT_EQ(rig.ui.Take(), TwUILink::MIDIWindow);
+    Play(0x91, 71, 100);
+    expect(controller, 2, TwMIDISource::NoteOnVelocity);
+    expect(note, 2, 71);
+    controller.learning = false;
+    Play(0xE0, 0, 0);
+    expect(controller, 2, TwMIDISource::NoteOnVelocity);
+}
+
+TEST_F(Controllers, AttachingTakesAFreeOne) {
+    TwMultiParameter& multi = rig.multiParameters[1];
+    const int parameter = rig.IndexOf(multi.value);
+    Assign(0, 3, 7);
+    EXPECT_EQ(midi.AttachMIDIController(parameter), 1);
+    EXPECT_EQ(midi.controllers[1].parameterName, rig.GetParameterID(parameter));
+    midi.controllers[1].enabled.value = false;
+    EXPECT_EQ(midi.AttachMIDIController(parameter), 1); // it has one, whether that is on or not
+    EXPECT_FALSE(midi.controllers[1].enabled.value);
+
+    midi.controllers[1].enabled.value = true;
+    rig.Aim(multi, 6);
+    Play(0xB0, 1, 127);
+    EXPECT_EQ(Gain(6), 1.0);
+
+    for (TwController& controller : midi.controllers) controller.enabled.value = true;
+    EXPECT_THROW(midi.AttachMIDIController(4), TwException);
+    midi.controllersEnabled = false; // then all are free
+    EXPECT_EQ(midi.AttachMIDIController(4), 0);
+}
+
+TEST_F(Controllers, PreparesThemForNamedMultiparameters) {
+    rig.multiParameters[1].name = "Depth";
+    rig.multiParameters[3].name = "Colour";
+    midi.AssignMultiParameterControllers(rig.multiParameters);
+    const struct { int multiParameter, number; } expected[] = {{0, 1}, {1, 21}, {3, 22}};
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(midi.controllers[i].parameter,
+                  rig.IndexOf(rig.multiParameters[expected[i].multiParameter].value));
+        EXPECT_EQ(midi.controllers[i].source.number, expected[i].number);
+        EXPECT_FALSE(midi.controllers[i].enabled.value);
+    }
+}
+
+} // namespace

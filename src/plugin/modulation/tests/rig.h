@@ -1,0 +1,136 @@
+#pragma once
+
+#include "plugin/modulation/midi_controllers.h"
+#include "plugin/modulation/modulator.h"
+#include "plugin/parameter_creation.h"
+
+#include <cmath>
+#include <functional>
+#include <vector>
+
+/// A plug-in with modulators, multiparameters and MIDI controllers that runs them as the frame does, and
+/// eight parameters of its own for them to move: "Effect - Gain 0" and so on, from 0 to 1.
+class Rig : public TwAudioPlugin {
+public:
+    static constexpr int Count = 8;
+    static constexpr double Rate = 48000.0;
+
+    Rig() {
+        channelsPerBus = 2;
+        inputNames.SetCount(4);
+        outputNames.SetCount(2);
+        adapter = &listener;
+        sortParameters = false;
+        for (int i = 0; i < Count; ++i) {
+            gains[i].type = TwPluginParameter::Type::Float;
+            gains[i].name = "Gain " + TwString::FromInt32(i);
+            gains[i].text = &PercentParameterText;
+            gains[i].value = 0.1 * i;
+            CreateCustomParameterAdapter(*this, gains[i], "Effect", 0);
+        }
+        for (TwLFO& modulator : modulators) modulator.CreateAdapters();
+        for (TwMultiParameter& multiParameter : multiParameters) multiParameter.CreateAdapters();
+        controllers.CreateControllerParameters();
+        UpdateParameterIndices();
+        SetSampleRate(Rate);
+        SetLargestBlock(4096);
+        SetChannelCounts(2, 2);
+    }
+
+    void InitProcessing() override {
+        const SetupLocks locks(*this);
+        TwAudioPlugin::InitProcessing();
+        for (TwLFO& modulator : modulators) modulator.InitProcessing(sampleRate);
+        controllers.ClearNotes();
+    }
+    void PrepareBlock() override {
+        interpolationStep = step;
+        maxSubBlock = step;
+    }
+    void PrepareForProcessingOnce() override {
+        for (TwLFO& modulator : modulators) modulator.FollowEnabled();
+    }
+    void Process(const float* const* inputs, float* const*, int count) override {
+        host.links.ResetGroups();
+        for (TwLFO& modulator : modulators)
+            if (modulator.IsActive()) modulator.ProcessBlock(GetTransportInfo(), inputs, count, 2);
+        for (TwMultiParameter& multiParameter : multiParameters)
+            if (multiParameter.UpdateSwitch()) multiParameter.StepSwitch(count);
+        if (onPiece) onPiece(count);
+    }
+    void FinishBlock() override {
+        for (TwLFO& modulator : modulators) modulator.SendAutomatedValue();
+    }
+
+    void ProcessNote(const TwMIDINote& note) override {
+        TwMIDIProcessor::ProcessNote(note);
+        controllers.Note(note);
+    }
+    void ProcessAftertouch(int, double, int channel, int, double pressure) override {
+        controllers.Apply(channel + 1, TwMIDISource::Aftertouch, pressure);
+    }
+    void ProcessPitchBend(int, double, int channel, double value) override {
+        controllers.Bend(channel + 1, value);
+    }
+    bool ProcessMIDIController(int, double, int channel, int controller, double value) override {
+        controllers.Apply(channel + 1, controller, value);
+        return true;
+    }
+
+    void SendAutomation(int index, double value) override {
+        TwAudioPlugin::SendAutomation(index, value);
+        for (TwLFO& modulator : modulators) modulator.Record(index, value);
+        for (TwMultiParameter& multiParameter : multiParameters) multiParameter.Record(index, value);
+    }
+
+    /// Runs a block of a signal, the same on all channels of the main input; the side chain gets silence, or
+    /// the other way round.
+    void Run(int count, const std::function<double(int)>& signal = nullptr, bool toSideChain = false) {
+        std::vector<float> samples(count), silence(count), left(count), right(count);
+        for (int i = 0; signal && i < count; ++i) samples[i] = static_cast<float>(signal(time + i));
+        const float* main = toSideChain ? silence.data() : samples.data();
+        const float* side = toSideChain ? samples.data() : silence.data();
+        const float* inputs[MaxEntries] = {main, main};
+        inputs[BusStride] = inputs[BusStride + 1] = side;
+        float* outputs[MaxEntries] = {left.data(), right.data()};
+        ProcessAudio(inputs, outputs, count, true);
+        time += count;
+        if (playing) songPosition += count * tempo / (60.0 * Rate);
+    }
+
+    /// Lets a driver move parameter `gain` over its whole range.
+    void Aim(TwModulationDriver& driver, int gain = 0) {
+        TwModulationTarget& target = driver.targets[0];
+        target.parameter = gain;
+        target.parameterName = GetParameterID(gain);
+        target.enabled = true;
+    }
+    TwLFO& Start(int index, TwLFO::Mode mode) {
+        Aim(modulators[index], index);
+        modulators[index].mode = mode;
+        modulators[index].parameters[TwLFOParameter::Enabled].value = true;
+        return modulators[index];
+    }
+    /// What a driver that was aimed at it puts out now, -1 to 1.
+    double Output(int gain = 0) { return 2 * GetParameter(gain) - 1; }
+    int IndexOf(const TwPluginParameter& record) { return record.adapter->firstIndex; }
+
+    TwPluginParameter gains[Count];
+    TwModulationHost host{*this};
+    TwLFO modulators[4]{{host, 0}, {host, 1}, {host, 2}, {host, 3}};
+    TwMultiParameter multiParameters[4]{{host, 0}, {host, 1}, {host, 2}, {host, 3}};
+    TwMIDIControllers controllers{host};
+
+    int step = 32;
+    std::function<void(int count)> onPiece;
+    int time = 0;
+    /// What the host hears.
+    struct Listener : TwAudioPluginAdapter {
+        void SendAutomation(int index, double value) override { sent.emplace_back(index, value); }
+        void SendBypass(bool) override {}
+        void GenerateMIDIEvent(int, const uint8_t*) override {}
+        void ReportLatency() override {}
+        bool ChangeEditorSize(int, int) override { return false; }
+        std::vector<std::pair<int, double>> sent;
+    } listener;
+};

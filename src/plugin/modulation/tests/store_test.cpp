@@ -1,0 +1,328 @@
+#include "io/memory_stream.h"
+#include "plugin/modulation/modulator_follower.h"
+#include "rig.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace {
+
+using Parameter = TwLFO::Parameter;
+
+std::string ToText(const TwXMLItem& item) {
+    TwMemoryStream stream;
+    item.Write(stream, false);
+    return {reinterpret_cast<const char*>(stream.GetData()), static_cast<size_t>(stream.GetSize())};
+}
+
+TwXMLItem Parse(std::string_view text) {
+    TwMemoryStream stream;
+    stream.AttachExternal(text.data(), static_cast<int>(text.size()));
+    TwXMLItem item;
+    item.Parse(stream);
+    return item;
+}
+
+template<class Driver, class... Full> TwXMLItem Save(Driver& driver, Full... full) {
+    TwXMLItem item("Driver");
+    driver.Store({true, &item}, full...);
+    return item;
+}
+
+std::vector<std::string> AttributeNames(const TwXMLItem& item) {
+    std::vector<std::string> names;
+    for (const TwAttribute* attribute : item.GetAttributes()) names.push_back(attribute->name.ToUtf8());
+    return names;
+}
+using Names = std::vector<std::string>;
+
+TEST(ModulatorStore, EverySettingComesBack) {
+    Rig rig;
+    TwLFO &source = rig.modulators[0], &target = rig.modulators[3];
+    for (int i = 0; i < Parameter::Count; ++i) {
+        TwPluginParameter& record = source.parameters[i];
+        if (LFOParameters[i].item != Parameter::Item::None) record.Set(record.FromNormalized(0.3 + 0.01 * i));
+    }
+    source.parameters[Parameter::Enabled].value = true;
+    source.parameters[Parameter::FollowerRMSLength].value = 0.05; // more than hosts can set
+    for (TwRelaxed<bool>* flag :
+         {&source.highSpeed, &source.restoreWhenDisabled, &source.automationRead, &source.automationWrite,
+          &source.followerMaximize, &source.autoTuneEnabled, &source.followerProject, &source.randomProject})
+        *flag = true;
+    source.mode = TwLFO::Random;
+    source.followerMode = TwLFO::Direct;
+    source.envelopeMode = TwLFO::MIDI;
+    source.phaseSyncGroup = 3;
+    source.currentPresetIndex = 12;
+    source.settings = {true, false, true, true, true, 0.25, 0.75, 30, 90, 5, 0.5};
+    source.sync.enabled = true;
+    source.sync.length.value = 3;
+    source.sync.type.value = 2;
+    source.sync.phase.value = 0.5;
+    source.generator.shape = 3.5;
+    source.envelope.attack = 0.5;
+    TwLFOFollower& follower = source.GetFollower();
+    follower.settings.attackMode = 6;
+    follower.settings.releaseTimeMode = 5;
+    follower.detector.attackShape.points[1]->y = 3.0;
+    follower.sideChain.settings.equalizerEnabled = true;
+    follower.sideChain.settings.equalizer.Bands[2].Gain = -6.0;
+    rig.Aim(source, 4);
+    source.InsertTarget(1, {});
+    source.targets[1].parameterName = "effect - gain 6";
+    source.targets[1].shapeEnabled = source.targets[1].invert = source.targets[1].useFirstRange = true;
+    source.targets[1].shape.points[0]->y = 0.25;
+    source.targets[1].range = {0.1, 0.2, 0.3};
+    source.targets[1].backup = 0.625;
+
+    const TwXMLItem saved = Save(source, true);
+    TwXMLItem read = saved;
+    target.Store({false, &read}, true);
+    EXPECT_EQ(ToText(Save(target, true)), ToText(saved));
+    EXPECT_EQ(target.targets[1].parameter, 6);
+    EXPECT_NEAR(target.targets[1].Map(-1, target.targets[0]), target.targets[0].Map(0.5, target.targets[0]),
+                1e-9);
+    EXPECT_EQ(target.targets[1].backup, 0.625);
+    EXPECT_EQ(target.parameters[Parameter::FollowerRMSLength].value, 0.05);
+    EXPECT_EQ(target.GetFollower().detector.attackShape.points[1]->y, 3.0);
+    EXPECT_EQ(target.GetFollower().sideChain.settings.equalizer.Bands[2].Gain, -6.0);
+
+    // A modulator that is off keeps nobody's value.
+    read.RemoveAttribute("Enabled");
+    target.Store({false, &read}, true);
+    EXPECT_EQ(target.targets[1].backup, -1.0);
+
+    // Presets leave alone what it moves.
+    TwXMLItem preset = Save(source, false);
+    TwLFO& other = rig.modulators[1];
+    rig.Aim(other, 2);
+    other.Store({false, &preset}, false);
+    EXPECT_FALSE(other.IsActive());
+    EXPECT_EQ(other.targets[0].parameter, 2);
+    EXPECT_EQ(other.mode, TwLFO::Random);
+}
+
+TEST(ModulatorStore, MissingKeysHaveTheirOwnMeaning) {
+    Rig rig;
+    TwLFO& modulator = rig.modulators[0];
+    modulator.mode = TwLFO::Pitch;
+    modulator.highSpeed = true;
+    modulator.GetFollower().settings.attackMode = 1;
+    TwXMLItem empty = Parse("<Driver/>");
+    modulator.Store({false, &empty}, true);
+    const auto expect = [&](Parameter::Index index, double value) {
+        EXPECT_EQ(modulator.parameters[index].value, value) << LFOParameters[index].name;
+    };
+    expect(Parameter::Frequency, 0.1);
+    expect(Parameter::FollowerRMSLength, 0.01);
+    expect(Parameter::PitchMaxRecognized, 4.301029995663981);
+    expect(Parameter::PitchStabilization, 0.0);
+    expect(Parameter::PitchSpeed, 1.0);
+    expect(Parameter::PitchThreshold, 0.0);
+    EXPECT_EQ(modulator.mode, TwLFO::Normal);
+    EXPECT_EQ(modulator.followerMode, TwLFO::Linear);
+    EXPECT_EQ(modulator.envelopeMode, TwLFO::Audio);
+    EXPECT_TRUE(modulator.followerProject && modulator.envelopeProject && modulator.randomProject);
+    EXPECT_FALSE(modulator.highSpeed);
+    EXPECT_EQ(modulator.sync.length.value, 7);
+    EXPECT_EQ(modulator.settings.highestKey, 127);
+    EXPECT_EQ(modulator.GetFollower().settings.attackMode, 3);
+    EXPECT_FALSE(modulator.targets[0].enabled);
+
+    // Only these are written at their defaults.
+    TwXMLItem saved = Save(modulator, true);
+    EXPECT_EQ(AttributeNames(saved), (Names{"CurrentPresetIndex", "Mode"}));
+    EXPECT_EQ(AttributeNames(*saved.GetSubItem("Envelope")), Names{"FollowerMode"});
+    EXPECT_EQ(AttributeNames(*saved.GetSubItem("AudioEnvelope")), Names{"Threshold"});
+    EXPECT_EQ(AttributeNames(*saved.GetSubItem("Pitch")), Names{});
+    EXPECT_EQ(AttributeNames(*saved.GetSubItem("MIDIReset")), Names{});
+    EXPECT_EQ(AttributeNames(*saved.GetSubItem("Sync")), Names{"Length"});
+    EXPECT_EQ(AttributeNames(*saved.GetSubItem("Envelope")->GetSubItem("Advanced")).size(), 18u);
+}
+
+TEST(ModulatorStore, ReadsOlderForms) {
+    Rig rig;
+    TwLFO& modulator = rig.modulators[0];
+    TwXMLItem old =
+        Parse(R"(<LFO0 Enabled="1" Mode="pitch" ParameterName="Effect - Gain 3" Value="0.25" FullRange="2"
+                             ValueBackup="0.5"><Envelope Enabled="1"/></LFO0>)");
+    modulator.Store({false, &old}, true);
+    EXPECT_EQ(modulator.mode, TwLFO::Follower);
+    ASSERT_EQ(modulator.targets.size(), 1u);
+    EXPECT_EQ(modulator.targets[0].parameter, 3);
+    EXPECT_TRUE(modulator.targets[0].enabled);
+    EXPECT_EQ(modulator.targets[0].range.value, 0.25);
+    EXPECT_EQ(modulator.targets[0].rangeMode, TwRangeMode::UpOnly);
+    EXPECT_EQ(modulator.targets[0].backup, 0.5);
+}
+
+TEST(ModulatorStore, DamageCostsOnlyWhatIsDamaged) {
+    Rig rig;
+    rig.Aim(rig.modulators[0], 5);
+    rig.Start(1, TwLFO::Random).sync.length.value = 4;
+    TwXMLItem state("LFOs");
+    EXPECT_TRUE(TwLFO::StoreAll({true, &state}, rig.modulators, true));
+    EXPECT_FALSE(state.GetSubItem("LFO2")); // not in use
+
+    TwXMLItem& signal = *state.GetSubItem("LFO1")->GetSubItem("Signal");
+    signal.AddSubItem("CustomSample")->text = "0123456789";
+    state.GetSubItem("LFO0")->SetAttribute("PhaseSyncGroup", "9");
+    state.GetSubItem("LFO0")->SetAttribute("Frequency", "1e999");
+    state.GetSubItem("LFO0")->GetSubItem("Pitch")->SetAttribute("Accuracy", "-1e300");
+    Rig other;
+    other.Start(2, TwLFO::Normal);
+    EXPECT_FALSE(TwLFO::StoreAll({false, &state}, other.modulators, true));
+    EXPECT_EQ(other.modulators[0].targets[0].parameter, 5);
+    EXPECT_EQ(other.modulators[0].parameters[Parameter::Frequency].value, 0.1);
+    EXPECT_EQ(other.modulators[0].parameters[Parameter::PitchAccuracy].value, 0.0);
+    EXPECT_EQ(other.modulators[1].mode, TwLFO::Random);
+    EXPECT_EQ(other.modulators[1].sync.length.value, 4);
+    EXPECT_FALSE(other.modulators[2].IsActive()); // has no item
+    for (TwLFO& modulator : other.modulators) modulator.parameters[Parameter::Enabled].value = true;
+    other.Run(1000);
+}
+
+TEST(ModulatorStore, TargetsThatAreGoneDoNothing) {
+    Rig rig;
+    TwLFO& modulator = rig.modulators[0];
+    TwXMLItem item =
+        Parse(R"(<LFO0 Enabled="1"><Parameter ParameterName="Effect - Lost"/><Parameter Value="1"/>
+                              <Parameter ParameterName="Effect - Gain 2"/></LFO0>)");
+    modulator.Store({false, &item}, true);
+    ASSERT_EQ(modulator.targets.size(), 3u);
+    rig.Run(1000);
+    EXPECT_EQ(rig.GetParameter(0),
+              0.0); // neither the unknown name nor the missing one is the first parameter
+    EXPECT_NE(rig.GetParameter(2), 0.2);
+
+    modulator.RemoveInvalidTargets();
+    ASSERT_EQ(modulator.targets.size(), 2u);
+    modulator.DeleteTarget(0);
+    modulator.targets[0].parameterName = "Effect - Lost";
+    modulator.RemoveInvalidTargets();
+    EXPECT_FALSE(modulator.IsUsed());
+    EXPECT_EQ(modulator.targets[0].parameterName.ToUtf8(), "Effect - Gain 0");
+}
+
+TEST(ModulatorStore, ChangesOfTheHostAreSavedWhileItIsOff) {
+    Rig rig;
+    TwLFO& modulator = rig.modulators[0];
+    rig.SetParameter(rig.IndexOf(modulator.hostRanges[0][0]), 0.75);
+    TwXMLItem saved = Save(modulator, true);
+    EXPECT_EQ(saved.GetSubItem("Parameter")->GetAttribute("Value").ToUtf8(), "0.75");
+    rig.modulators[1].Store({false, &saved}, true);
+    EXPECT_EQ(rig.GetParameter(rig.IndexOf(rig.modulators[1].hostRanges[0][0])), 0.75);
+}
+
+TEST(MultiParameterStore, EverySettingComesBack) {
+    Rig rig;
+    TwMultiParameter &source = rig.multiParameters[0], &target = rig.multiParameters[1];
+    source.name = u"Größe";
+    source.group = "Tone";
+    source.info = "Opens the sound";
+    source.enabled.value = true;
+    source.value.value = 0.7;
+    source.value.defaultValue = 0.1;
+    source.switchTime.value = 3.0;
+    source.valueMode = TwMultiParameter::ByFirstParameter;
+    rig.Aim(source, 3);
+    source.InsertTarget(1, {});
+    source.targets[1].parameterName = "Effect - Gain 4";
+    source.targets[1].interpolate = false;
+    const float banks[] = {0.25f, 0.5f, 1.0f};
+    std::copy(std::begin(banks), std::end(banks), source.targets[0].banks);
+    source.bankCount = 3;
+    for (int mode = 0; mode < TwMultiParameter::ModeCount; ++mode) {
+        source.mode = mode;
+        const TwXMLItem saved = Save(source);
+        TwXMLItem read = saved;
+        target.Store({false, &read});
+        EXPECT_EQ(ToText(Save(target)), ToText(saved));
+        const bool hasBanks = mode == TwMultiParameter::Banks;
+        EXPECT_EQ(saved.GetSubItem("Parameter")->text.ToUtf8(), hasBanks ? "0000803E0000003F0000803F" : "");
+        EXPECT_EQ(saved.FindAttribute("BankCount") != nullptr, hasBanks);
+    }
+    source.mode = TwMultiParameter::Switch;
+    TwXMLItem saved = Save(source);
+    target.Store({false, &saved});
+    EXPECT_TRUE(target.IsOn());
+    EXPECT_FALSE(target.UpdateSwitch());
+}
+
+TEST(MultiParameterStore, LimitsWhatItReads) {
+    Rig rig;
+    TwMultiParameter& multi = rig.multiParameters[0];
+    // The only target of older settings, and banks of 1.5, -0.2 and not a number.
+    TwXMLItem old = Parse(R"(<M Mode="Banks" Value="50" DefaultValue="-3" SwitchTime="1e9" BankCount="99"
+                             ParameterName="Effect - Gain 1">0000C03FCDCC4CBE0000C07F</M>)");
+    multi.Store({false, &old});
+    EXPECT_EQ(multi.value.value, 1.0);
+    EXPECT_EQ(multi.value.defaultValue, 0.0);
+    EXPECT_EQ(multi.switchTime.value, 60.0);
+    EXPECT_EQ(multi.bankCount, 32);
+    EXPECT_EQ(multi.targets[0].parameter, 1);
+    EXPECT_EQ(multi.targets[0].banks[0], 1.0f);
+    EXPECT_EQ(multi.targets[0].banks[1], 0.0f);
+    EXPECT_EQ(multi.targets[0].banks[2], 0.0f);
+    multi.Apply(false);
+
+    TwXMLItem state =
+        Parse(R"(<S><MultiParameter0 Mode="Banks"><Parameter ParameterName="Effect - Gain 1">Hello</Parameter>
+                                  <Parameter ParameterName="Effect - Gain 2">0000803F</Parameter></MultiParameter0>
+                                  <MultiParameter1 Name="Next"/></S>)");
+    EXPECT_FALSE(TwMultiParameter::StoreAll({false, &state}, rig.multiParameters));
+    ASSERT_EQ(multi.targets.size(), 2u);
+    EXPECT_FALSE(multi.targets[0].enabled);
+    EXPECT_TRUE(multi.targets[1].enabled);
+    EXPECT_EQ(rig.multiParameters[1].name.ToUtf8(), "Next");
+}
+
+TEST(ControllerStore, EveryAssignmentComesBack) {
+    Rig rig, other;
+    TwController& controller = rig.controllers.controllers[7];
+    controller.enabled.value = true;
+    controller.parameterName = rig.GetParameterID(2);
+    controller.value.value = 0.25;
+    controller.maxValue.value = 0.0;
+    controller.range.value = 0.5;
+    controller.source.channel = 3;
+    controller.source.number = 129;
+    controller.invert.value = true;
+    TwNoteController& note = rig.controllers.noteControllers[31];
+    note.enabled.value = true;
+    note.parameterName = rig.GetParameterID(3);
+    note.mode = TwNoteController::SwitchAllOctaves;
+    note.source.number = 60;
+    other.controllers.controllers[1].enabled.value = true;
+    other.controllers.controllers[1].value.value = 0.5;
+
+    TwXMLItem saved("settings"), again("settings");
+    rig.controllers.StoreControllers({true, &saved});
+    TwXMLItem read = saved;
+    other.controllers.StoreControllers({false, &read});
+    other.controllers.StoreControllers({true, &again});
+    EXPECT_EQ(ToText(again), ToText(saved));
+    EXPECT_EQ(other.controllers.controllers[7].parameter, 2);
+    EXPECT_EQ(other.controllers.noteControllers[31].parameter, 3);
+    EXPECT_FALSE(other.controllers.controllers[1].enabled.value);
+    EXPECT_EQ(other.controllers.controllers[1].value.value, 0.5); // for the next time
+}
+
+TEST(ControllerStore, MissingKeysAndOlderForms) {
+    Rig rig;
+    TwXMLItem state =
+        Parse(R"(<S><Controllers><Controller0 Enabled="1" ParameterName="Effect Gain 5"/></Controllers>
+        <NoteControllers><NoteController0 Enabled="1" Logarithmic="0" Mode="Switch"/><NoteController1/></NoteControllers></S>)");
+    rig.controllers.StoreControllers({false, &state});
+    const TwController& controller = rig.controllers.controllers[0];
+    EXPECT_EQ(controller.maxValue.value, 0.0);
+    EXPECT_EQ(controller.rangeMode, static_cast<int32_t>(TwRangeMode::UpOnly));
+    EXPECT_EQ(controller.parameter, 5);
+    EXPECT_EQ(controller.parameterName.ToUtf8(), "Effect - Gain 5"); // as it is called now
+    EXPECT_EQ(rig.controllers.noteControllers[0].mode, TwNoteController::Linear);
+    EXPECT_EQ(rig.controllers.noteControllers[1].mode, TwNoteController::Logarithmic);
+    EXPECT_EQ(rig.controllers.noteControllers[1].maxValue.value, 1.0);
+}
+
+} // namespace

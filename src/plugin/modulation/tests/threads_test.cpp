@@ -1,0 +1,57 @@
+#include "rig.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
+
+namespace {
+
+// Whatever the editor and the host do meanwhile, blocks go on.
+TEST(Modulation, MayBeChangedWhileBlocksRun) {
+    Rig rig;
+    for (int i = 0; i < 4; ++i) rig.Start(i, static_cast<TwLFO::Mode>(i));
+    rig.Aim(rig.multiParameters[0], 5);
+    rig.multiParameters[0].valueMode = TwMultiParameter::ByFirstParameter;
+    TwXMLItem modulators("LFOs"), multiParameters("MultiParameters"), controllers("settings");
+    const auto store = [&](bool saving) {
+        TwLFO::StoreAll({saving, &modulators}, rig.modulators, true);
+        TwMultiParameter::StoreAll({saving, &multiParameters}, rig.multiParameters);
+        rig.controllers.StoreControllers({saving, &controllers});
+    };
+    store(true);
+
+    std::atomic<bool> done = false;
+    std::thread audio([&] {
+        const uint8_t note[] = {0x90, 60, 100};
+        while (!done) {
+            rig.DeliverMIDI(0, note);
+            rig.Run(256, [](int) { return 0.5; });
+        }
+    });
+    for (int i = 0; i < 5; ++i) {
+        store(false);
+        store(true);
+        for (TwLFO& modulator : rig.modulators) {
+            modulator.StartLearn(i % 2);
+            rig.SendAutomation(6, 0.1);
+            rig.SendAutomation(6, 0.2);
+            modulator.FinishLearn();
+            modulator.SetEnabled(false);
+            modulator.RandomizeTargets();
+            modulator.SetEnabled(true);
+        }
+        for (int k = 0; k < rig.GetParameterCount(); k += 7) {
+            rig.SetParameter(k, 0.5);
+            rig.GetParameterValueName(k);
+        }
+        rig.GetParameterValueName(rig.IndexOf(rig.multiParameters[0].value));
+        rig.multiParameters[0].Apply(true);
+    }
+    done = true;
+    audio.join();
+    for (int i = 0; i < Rig::Count; ++i)
+        EXPECT_TRUE(rig.GetParameter(i) >= 0.0 && rig.GetParameter(i) <= 1.0);
+}
+
+} // namespace
