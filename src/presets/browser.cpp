@@ -1,0 +1,193 @@
+#include "presets/browser.h"
+
+#include "core/exception.h"
+#include "io/file_stream.h"
+#include "presets/tree.h"
+
+#include <algorithm>
+
+namespace {
+
+struct Command {
+    bool needsSubfolder, needsRow;
+    TwPresetRequest::Question question;
+    const char* text;
+};
+
+constexpr Command Commands[] = {
+    {false, false, TwPresetRequest::Text, "Enter name of the new folder"},
+    {true, false, TwPresetRequest::Text, "Enter new name of the folder"},
+    {true, false, TwPresetRequest::YesNo,
+     "Are you sure you want to delete selected folder including all presets and subfolders?"},
+    {false, false, TwPresetRequest::SaveFile, "Export preset directory"},
+    {false, false, TwPresetRequest::OpenFile, "Import preset directory"},
+    {false, true, TwPresetRequest::None, ""},
+    {false, false, TwPresetRequest::Text, "Enter name of the new preset"},
+    {false, true, TwPresetRequest::YesNo, "Are you sure you want to replace selected preset?"},
+    {false, true, TwPresetRequest::YesNo, "Are you sure you want to delete selected preset?"},
+};
+
+const Command& GetCommand(TwPresetCommand command) { return Commands[static_cast<int>(command)]; }
+
+std::shared_ptr<TwXMLItem> LoadFolderFile(const TwString& path) {
+    auto root = std::make_shared<TwXMLItem>();
+    TwStdFileStream file(path, TwStdFileStream::ForReading);
+    if (!root->Parse(file)) throw TwException(Translate("The XML does not contain any elements."));
+    CompressPresets(*root);
+    return root;
+}
+
+} // namespace
+
+TwPresetBrowser::TwPresetBrowser(TwPresetManager& manager)
+    : manager_(manager), presets_(manager.LoadPresets()), folder_(presets_.get()) {
+    const TwList<TwXMLItem*> all = CollectPresets(*presets_);
+    const int index = manager.GetCurrentIndex();
+    const TwXMLItem* current = index >= 0 && index < all.Count() ? all[index] : nullptr;
+    Show(presets_, current ? GetPresetFolder(*current) : *presets_, current);
+}
+
+/// Goes up to the next folder that still exists. A preset that is gone leaves its row to the one behind it.
+void TwPresetBrowser::Show(const TwPresets& presets, const TwXMLItem& folder, const TwXMLItem* preset) {
+    const TwXMLItem *wanted = &folder, *found;
+    while (!(found = FindFolderAgain(*presets, *wanted))) wanted = wanted->GetParent();
+    const TwXMLItem* current = preset ? FindPresetAgain(*presets, *preset) : nullptr;
+
+    rows_.Clear();
+    for (const TwXMLItem* item : found->GetSubItems())
+        if (CompareNoCase(item->name, "preset") == 0 && manager_.Fits(*item)) rows_.Append(item);
+    if (const int row = rows_.IndexOf(current); row >= 0)
+        row_ = row;
+    else if (row_ < 0 || row_ >= rows_.Count())
+        row_ = rows_.IsEmpty() ? -1 : 0;
+    folder_ = found;
+    presets_ = presets; // last: the arguments may be part of the old ones
+}
+
+void TwPresetBrowser::SelectFolder(const TwXMLItem& folder) { Show(presets_, folder, nullptr); }
+
+void TwPresetBrowser::SelectPreset(const TwXMLItem& preset) {
+    Show(presets_, GetPresetFolder(preset), &preset);
+}
+
+void TwPresetBrowser::SelectRow(int row) {
+    if (row >= 0 && row < rows_.Count()) row_ = row;
+}
+
+bool TwPresetBrowser::Refresh() {
+    const TwPresets presets = manager_.LoadPresets();
+    if (presets == presets_) return false;
+    Show(presets, *folder_, row_ < 0 ? nullptr : rows_[row_]);
+    return true;
+}
+
+bool TwPresetBrowser::IsEnabled(TwPresetCommand command) const {
+    const Command& needs = GetCommand(command);
+    return (!needs.needsSubfolder || folder_->GetParent()) && (!needs.needsRow || row_ >= 0);
+}
+
+std::optional<TwPresetRequest> TwPresetBrowser::Start(TwPresetCommand command) {
+    if (!IsEnabled(command)) return {};
+    TwPresetRequest request;
+    request.command = command;
+    request.question = GetCommand(command).question;
+    request.text = Translate(TwString::Literal(GetCommand(command).text));
+    request.presets = presets_;
+    request.folder = folder_;
+    request.preset = row_ < 0 ? nullptr : rows_[row_];
+    if (command == TwPresetCommand::AddFolder) request.initial = Translate("New folder ");
+    if (command == TwPresetCommand::RenameFolder) request.initial = folder_->GetAttribute("Name");
+    if (command == TwPresetCommand::Add) {
+        if (manager_.target.named)
+            request.initial = Translate("Preset ") + TwString::FromInt32(rows_.Count() + 1);
+        else
+            request.question = TwPresetRequest::None;
+    }
+    return request;
+}
+
+TwPresetBrowser::Outcome TwPresetBrowser::Answer(TwPresetRequest& request, const TwString& answer) {
+    try {
+        const Outcome outcome = Run(request, answer);
+        Refresh();
+        return outcome;
+    } catch (const TwException&) {
+        Refresh();
+        throw;
+    }
+}
+
+TwPresetBrowser::Outcome TwPresetBrowser::Run(TwPresetRequest& request, const TwString& answer) {
+    const auto closeIf = [](bool done) { return done ? Outcome::Close : Outcome::Done; };
+    switch (request.command) {
+    case TwPresetCommand::AddFolder:
+        ChangeFolder(request, [&](TwXMLItem& folder) {
+            TwXMLItem* added = folder.AddSubItem("Directory");
+            added->SetAttribute("Name", answer);
+            return added;
+        });
+        break;
+    case TwPresetCommand::RenameFolder:
+        ChangeFolder(request, [&](TwXMLItem& folder) {
+            folder.SetAttribute("Name", answer);
+            return &folder;
+        });
+        break;
+    case TwPresetCommand::DeleteFolder:
+        ChangeFolder(request, [](TwXMLItem& folder) {
+            const TwXMLItem* parent = folder.GetParent();
+            folder.Delete();
+            return parent;
+        });
+        break;
+    case TwPresetCommand::ExportFolder: request.folder->SaveToFile(answer, false); break;
+    case TwPresetCommand::ImportFolder:
+        if (!request.imported) {
+            request.imported = LoadFolderFile(answer);
+            request.question = TwPresetRequest::YesNo;
+            request.text =
+                Translate("This function will replace remove all presets in selected directory and "
+                          "replace them with presets loaded from the file. Are you sure you want to "
+                          "continue?");
+            return Outcome::Ask;
+        }
+        ChangeFolder(request, [&](TwXMLItem& folder) {
+            folder.DeleteAllSubItems();
+            folder.CopySubItemsFrom(*request.imported);
+            const TwXMLItem* root = &folder;
+            while (root->GetParent()) root = root->GetParent();
+            return root;
+        });
+        break;
+    case TwPresetCommand::Load: {
+        const TwPresets presets = manager_.LoadPresets();
+        const TwXMLItem* preset = FindPresetAgain(*presets, *request.preset);
+        if (preset && manager_.ApplyPreset(*preset))
+            manager_.SetCurrentIndex(CollectPresets(*presets).IndexOf(const_cast<TwXMLItem*>(preset)));
+        break;
+    }
+    case TwPresetCommand::Add:
+        if (manager_.target.named && answer.IsEmpty()) return Outcome::Ask;
+        return closeIf(manager_.AddPreset(*request.folder, answer));
+    case TwPresetCommand::Replace: return closeIf(manager_.ReplacePreset(*request.preset));
+    case TwPresetCommand::Delete:
+        manager_.document->Change([&](TwXMLItem& root) {
+            TwXMLItem* preset = FindPresetAgain(root, *request.preset);
+            if (preset) preset->Delete();
+            return preset != nullptr;
+        });
+        break;
+    }
+    return Outcome::Done;
+}
+
+/// `change` gets the folder that the request was made for and returns the one to select.
+void TwPresetBrowser::ChangeFolder(const TwPresetRequest& request,
+                                   const std::function<const TwXMLItem*(TwXMLItem&)>& change) {
+    const TwXMLItem* selected = nullptr;
+    const TwPresets presets = manager_.document->Change([&](TwXMLItem& root) {
+        if (TwXMLItem* folder = FindFolderAgain(root, *request.folder)) selected = change(*folder);
+        return selected != nullptr;
+    });
+    if (selected) Show(presets, *selected, nullptr);
+}

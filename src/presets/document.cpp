@@ -1,0 +1,135 @@
+#include "presets/document.h"
+
+#include "core/exception.h"
+#include "core/file.h"
+#include "core/formatter.h"
+#include "io/file_stream.h"
+#include "io/memory_stream.h"
+#include "io/save_file.h"
+#include "platform/error.h"
+#include "presets/tree.h"
+
+#include <cerrno>
+#include <vector>
+
+namespace {
+
+TwString GetFolder() { return TwFile::GetSystemPath(TwFile::UserDataPath); }
+
+/// What is nested deeper would not load again.
+void CheckDepth(TwXMLItem& root) {
+    constexpr uint32_t MaxDepth = 1000;
+    TwXMLTreeIterator walk;
+    walk.Start(&root);
+    while (const TwXMLItem* item = walk.Next())
+        if (item->GetDepth() > MaxDepth) throw TwException(Translate("Folders are nested too deeply."));
+}
+
+} // namespace
+
+TwPresetDocument::TwPresetDocument(const TwString& name)
+    : name(name), content_{MakeEmpty(), State::Missing} {}
+
+std::shared_ptr<TwPresetDocument> TwPresetDocument::Get(const TwString& name) {
+    static platform::Lock lock;
+    static std::vector<std::weak_ptr<TwPresetDocument>> documents;
+    const platform::LockGuard guard(lock);
+    std::erase_if(documents, [](const auto& document) { return document.expired(); });
+    for (const auto& document : documents)
+        if (auto found = document.lock(); found && found->name == name) return found;
+    std::shared_ptr<TwPresetDocument> document(new TwPresetDocument(name));
+    documents.push_back(document);
+    return document;
+}
+
+TwString TwPresetDocument::GetPath() const { return CombinePaths(GetFolder(), name + "presets.xml"); }
+
+TwPresets TwPresetDocument::MakeEmpty() const { return std::make_shared<TwXMLItem>(name + "presets"); }
+
+TwPresets TwPresetDocument::Read() {
+    try {
+        MergeOlderFile();
+        return Refresh().presets;
+    } catch (const TwException&) {
+        return MakeEmpty(); // the user has no folder for data
+    }
+}
+
+TwPresetDocument::Content TwPresetDocument::Refresh() {
+    const platform::LockGuard guard(lock_);
+    const TwString path = GetPath();
+    platform::FileInfo info;
+    if (!platform::fileInfo(path.ToUtf8(), info)) {
+        if (content_.state != State::Missing) content_ = {MakeEmpty(), State::Missing};
+        return content_;
+    }
+    if ((content_.state == State::Loaded || content_.state == State::Damaged) && info == stamp_)
+        return content_;
+
+    stamp_ = info; // from before reading: a file that is replaced meanwhile is noticed next time
+    content_ = {MakeEmpty(), State::Unreadable};
+    try {
+        TwMemoryStream bytes;
+        TwStdFileStream file(path, TwStdFileStream::ForReading);
+        CopyStream(file, bytes);
+        bytes.Seek(0, TwStream::FromStart);
+        content_.state = State::Damaged;
+        const auto root = std::make_shared<TwXMLItem>();
+        if (root->Parse(bytes))
+            content_ = {root, State::Loaded};
+        else if (bytes.GetSize() == 0)
+            content_.state = State::Loaded;
+    } catch (const TwException&) {
+        // The state tells how far it got.
+    }
+    return content_;
+}
+
+TwPresets TwPresetDocument::Change(const std::function<bool(TwXMLItem& root)>& change) {
+    MergeOlderFile();
+    return ChangeFile(change);
+}
+
+TwPresets TwPresetDocument::ChangeFile(const std::function<bool(TwXMLItem& root)>& change) {
+    const platform::LockGuard writing(writing_);
+    const TwString path = GetPath();
+    TwFile::CreatePath(TwFile::GetDirectory(path));
+
+    constexpr int64_t Patience = 10'000;
+    platform::FileLock processes;
+    // Some network folders know no locks. There the last change wins.
+    if (!processes.lock((path + ".lock").ToUtf8(), Patience) && platform::lastError() == ETIMEDOUT)
+        throw TwException(Format(Translate("File \"{0}\" is being changed by another program."), path));
+
+    const Content old = Refresh();
+    if (old.state == State::Unreadable)
+        throw TwException(Format(Translate("File \"{0}\" could not be open. Make sure it exists."), path));
+    const auto root = std::make_shared<TwXMLItem>(*old.presets);
+    if (!change(*root)) return old.presets;
+    CompressPresets(*root);
+    CheckDepth(*root);
+    if (old.state == State::Damaged) KeepDamagedFile(path);
+    root->SaveToFile(path, false);
+
+    const platform::LockGuard guard(lock_);
+    stamp_ = {};
+    platform::fileInfo(path.ToUtf8(), stamp_);
+    content_ = {root, State::Loaded};
+    return root;
+}
+
+/// Presets were once kept one folder up. They move as soon as there is a file that can take them.
+void TwPresetDocument::MergeOlderFile() {
+    const TwString older = CombinePaths(TwFile::GetDirectory(GetFolder()), name + "presets.xml");
+    if (!platform::fileExists(older.ToUtf8())) return;
+    if (Refresh().state != State::Loaded) return;
+    try {
+        TwXMLItem presets;
+        presets.LoadFromFile(older);
+        CompressPresets(presets); // first, because marks stay readable only outside
+        ChangeFile([&](TwXMLItem& root) { return MergePresetTrees(root, presets, 0) > 0; });
+        TwFile::Delete(older);
+    } catch (const TwException&) {
+        // The next access tries again.
+    }
+}

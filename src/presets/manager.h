@@ -1,0 +1,107 @@
+#pragma once
+
+#include "core/event.h"
+#include "io/store.h"
+#include "presets/document.h"
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <memory>
+
+/// Whatever has presets: the plug-in, a modulator, a colour that is edited. The functions take the locks that
+/// their object needs.
+struct TwPresetTarget {
+    /// Writes the present state into an element that is empty but for its name.
+    std::function<void(TwXMLItem& preset)> save;
+    /// Takes the state from an element. Returns false when it does not want it and has changed nothing. It
+    /// may throw half-way; the manager then brings the old state back.
+    std::function<bool(TwXMLItem& preset)> load;
+    /// Users know these presets by their names; otherwise by pictures.
+    bool named = true;
+    /// Which presets of the file suit this target at all, where not all of its kind do. Others are neither
+    /// shown nor loaded.
+    std::function<bool(const TwXMLItem& preset)> fits = nullptr;
+};
+
+/// Loads, steps through, stores and mixes the presets of one object.
+///
+/// Its owner is usually that object. Managers with the same name share one presets file, also with other
+/// instances and processes, and always work with what the file holds at that moment.
+///
+///     TwPresetManager presets{"TwModulator",
+///                             {[this](TwXMLItem& preset) { Store({true, &preset}, false); },
+///                              [this](TwXMLItem& preset) { return LoadPreset(preset), true; }},
+///                             currentPresetIndex};
+///
+/// Nothing here is for the audio thread. Do not hold a lock that the audio thread takes: each call may wait
+/// for the disk. Where it must be held, load the presets before and hand them in.
+class TwPresetManager {
+public:
+    /// `currentIndex` belongs to the object, which stores it with its settings: the position of the preset
+    /// that was loaded last, or -1.
+    TwPresetManager(const TwString& name, TwPresetTarget target, int32_t& currentIndex);
+    TwPresetManager(const TwPresetManager&) = delete;
+    TwPresetManager& operator=(const TwPresetManager&) = delete;
+
+    const TwString name;
+    const TwPresetTarget target;
+    /// The presets that there are now.
+    TwPresets LoadPresets() { return document->Read(); }
+    const std::shared_ptr<TwPresetDocument> document;
+
+    // Loading. The target is left as it was when a preset cannot be loaded.
+    /// Takes any preset element and leaves the current index alone. False when the target does not want it;
+    /// throws when it is damaged.
+    bool ApplyPreset(const TwXMLItem& preset);
+    /// Goes `step` presets on, or back when it is negative, round and round. What cannot be loaded is passed
+    /// over. False when there is nothing to load.
+    bool LoadNextPreset(int step);
+    bool LoadRandomPreset();
+    /// False when there is no such preset or the target does not want it.
+    bool LoadPresetAt(int index);
+    int GetPresetCount();
+    /// Whether lists show the preset and stepping stops at it.
+    bool Fits(const TwXMLItem& preset) const;
+
+    // Storing. The kinds that have no names ignore them.
+    /// Appends the target's state to the root folder and leaves the current index alone.
+    void StoreNewPreset(const TwString& newName = {});
+    // These take elements of any state of the document and return false when those are gone meanwhile. The
+    // preset becomes the current one.
+    bool AddPreset(const TwXMLItem& folder, const TwString& newName);
+    /// The preset keeps its name and its place.
+    bool ReplacePreset(const TwXMLItem& old);
+    bool ReplaceCurrentPreset();
+
+    // Random settings, mixed from presets: those in the root's folder "Randomizer" or "Randomizer Multi",
+    // else all.
+    /// Returns the number of presets it could choose from, squared for "Randomizer Multi"; 0 when nothing has
+    /// changed because there are not enough or the target could not take the mixture.
+    int Randomize() { return Randomize(LoadPresets()); }
+    int Randomize(const TwPresets& presets);
+
+    int GetCurrentIndex() const { return std::atomic_ref(currentIndex_).load(std::memory_order_relaxed); }
+    void SetCurrentIndex(int index) {
+        std::atomic_ref(currentIndex_).store(index, std::memory_order_relaxed);
+    }
+    /// As "CurrentPresetIndex". Reading an item without it leaves the index as it is.
+    void StoreCurrentPresetIndex(const TwStoreContext& context);
+
+    /// Posted to the GUI thread after a preset was loaded.
+    TwEvent<TwOnNotifyParams> applied;
+
+    /// Where these presets are exchanged with those of other users; empty: they are not.
+    TwString exchangeAddress;
+
+    /// The window in which the user edits these presets, while it is open.
+    std::unique_ptr<TwObject> window;
+
+private:
+    bool Load(TwXMLItem& content);
+    bool LoadFrom(const TwList<TwXMLItem*>& presets, int index, int direction);
+    std::unique_ptr<TwXMLItem> MakePreset(const TwString& newName, const TwXMLItem* old);
+    template<class F> bool ChangePreset(const F& change);
+
+    int32_t& currentIndex_;
+};

@@ -1,0 +1,173 @@
+#include "presets/browser.h"
+
+#include "presets/tests/thing.h"
+
+namespace {
+
+using Command = TwPresetCommand;
+using Outcome = TwPresetBrowser::Outcome;
+
+class Browser : public PresetTest {
+protected:
+    /// Starts a command and gives the answer of somebody who agrees.
+    Outcome Do(TwPresetBrowser& browser, Command command, const TwString& answer = {}) {
+        auto request = browser.Start(command);
+        EXPECT_TRUE(request);
+        return request ? browser.Answer(*request, answer) : Outcome::Ask;
+    }
+    static std::string Rows(const TwPresetBrowser& browser) {
+        std::string rows;
+        for (int i = 0; i < browser.GetRows().Count(); ++i) {
+            TwString caption;
+            GetPresetCaption(*browser.GetRows()[i], caption);
+            rows += (i == browser.GetRow() ? "*" : "") + caption.ToUtf8() + " ";
+        }
+        return rows;
+    }
+    static TwString Folder(const TwPresetBrowser& browser) {
+        return browser.GetFolder().GetAttribute("Name");
+    }
+
+    Thing thing;
+};
+
+} // namespace
+
+TEST_F(Browser, EmptyWindowOffersWhatWorks) {
+    TwPresetBrowser browser(thing.presets);
+    for (Command command :
+         {Command::RenameFolder, Command::DeleteFolder, Command::Load, Command::Replace, Command::Delete}) {
+        EXPECT_FALSE(browser.IsEnabled(command));
+        EXPECT_FALSE(browser.Start(command));
+    }
+    auto request = browser.Start(Command::Add);
+    ASSERT_TRUE(request);
+    EXPECT_EQ(request->initial, "Preset 1");
+    EXPECT_EQ(browser.Answer(*request, ""), Outcome::Ask) << "it needs a name";
+    thing.value = "v";
+    EXPECT_EQ(browser.Answer(*request, "Choir"), Outcome::Close);
+    EXPECT_EQ(Rows(browser), "*Choir ");
+    EXPECT_EQ(browser.Start(Command::Add)->initial, "Preset 2");
+}
+
+TEST_F(Browser, WorksInFolders) {
+    thing.Store("0");
+    TwPresetBrowser browser(thing.presets);
+    EXPECT_EQ(browser.Start(Command::AddFolder)->initial, "New folder ");
+    Do(browser, Command::AddFolder, "Pads");
+    EXPECT_EQ(Folder(browser), "Pads");
+    EXPECT_EQ(Rows(browser), "");
+    for (const char* value : {"1", "2", "3"}) {
+        thing.value = TwString::Literal(value);
+        Do(browser, Command::Add, "Pad" + thing.value);
+    }
+    EXPECT_EQ(thing.index, 3);
+    EXPECT_EQ(Rows(TwPresetBrowser(thing.presets)), "Pad1 Pad2 *Pad3 ") << "begins where the thing is";
+
+    browser.SelectRow(1);
+    EXPECT_EQ(Do(browser, Command::Load), Outcome::Done);
+    EXPECT_EQ(thing.value, "2");
+    EXPECT_EQ(thing.index, 2) << "in the whole file";
+    thing.value = "new";
+    EXPECT_EQ(Do(browser, Command::Replace), Outcome::Close);
+    thing.value = "";
+    Do(browser, Command::Load);
+    EXPECT_EQ(thing.value, "new");
+    Do(browser, Command::Delete);
+    EXPECT_EQ(Rows(browser), "Pad1 *Pad3 ");
+
+    EXPECT_EQ(browser.Start(Command::RenameFolder)->initial, "Pads");
+    Do(browser, Command::RenameFolder, "Leads");
+    EXPECT_EQ(Folder(browser), "Leads");
+    Do(browser, Command::AddFolder, "Sub");
+    Do(browser, Command::DeleteFolder);
+    EXPECT_EQ(Folder(browser), "Leads") << "the parent";
+    Do(browser, Command::DeleteFolder);
+    EXPECT_EQ(&browser.GetFolder(), &browser.GetRoot());
+    EXPECT_EQ(Rows(browser), "*P0 ");
+}
+
+TEST_F(Browser, FoldersTravelInFiles) {
+    const TwString file = TwString::FromUtf8(folder.path + "/pads.twpresets");
+    thing.Store("0");
+    TwPresetBrowser browser(thing.presets);
+    Do(browser, Command::AddFolder, "Pads");
+    Do(browser, Command::Add, "A");
+    Do(browser, Command::AddFolder, "Sub");
+    Do(browser, Command::Add, "B");
+    browser.SelectFolder(*browser.GetFolder().GetParent());
+    Do(browser, Command::ExportFolder, file);
+    const std::string content = Text(browser.GetFolder());
+    EXPECT_EQ(Text(Parse(Content(file.ToUtf8()))), content);
+
+    browser.SelectFolder(browser.GetRoot());
+    Do(browser, Command::AddFolder, "Leads");
+    Do(browser, Command::Add, "goes");
+    auto request = browser.Start(Command::ImportFolder);
+    EXPECT_EQ(browser.Answer(*request, file), Outcome::Ask);
+    EXPECT_EQ(request->question, TwPresetRequest::YesNo);
+    EXPECT_EQ(Rows(browser), "*goes ") << "nothing has happened yet";
+    EXPECT_EQ(browser.Answer(*request), Outcome::Done);
+    EXPECT_EQ(&browser.GetFolder(), &browser.GetRoot());
+    TwXMLItem imported = *browser.GetRoot().GetSubItems()[2];
+    EXPECT_EQ(imported.GetAttribute("Name"), "Leads");
+    imported.SetAttribute("Name", "Pads");
+    EXPECT_EQ(Text(imported), content);
+
+    // Plain presets are packed; what is no document asks nothing.
+    for (const auto& [text, works] :
+         std::initializer_list<std::pair<const char*, bool>>{{R"(<x><preset name="plain" v="1"/></x>)", true},
+                                                             {"", false},
+                                                             {"hello", false},
+                                                             {"<x><y></x>", false}}) {
+        Write(file.ToUtf8(), text);
+        const std::string before = Text(browser.GetRoot());
+        request = browser.Start(Command::ImportFolder);
+        if (works) {
+            browser.Answer(*request, file);
+            browser.Answer(*request);
+            EXPECT_EQ(browser.GetRoot().GetSubItems()[0]->GetAttribute("compressed"), "1");
+        } else {
+            EXPECT_THROW(browser.Answer(*request, file), TwException);
+            EXPECT_EQ(Text(browser.GetRoot()), before);
+        }
+    }
+}
+
+TEST_F(Browser, FollowsOtherWindows) {
+    TwPresetBrowser mine(thing.presets);
+    Do(mine, Command::AddFolder, "New folder ");
+    Do(mine, Command::Add, "first");
+    mine.SelectFolder(mine.GetRoot());
+    Do(mine, Command::AddFolder, "New folder ");
+    Do(mine, Command::Add, "second");
+
+    Thing other;
+    TwPresetBrowser theirs(other.presets);
+    theirs.SelectFolder(*theirs.GetRoot().GetSubItems()[1]);
+    auto question = theirs.Start(Command::DeleteFolder); // and the user thinks about it
+    mine.SelectFolder(mine.GetRoot());
+    Do(mine, Command::Add, "third");
+    EXPECT_TRUE(theirs.Refresh());
+    EXPECT_FALSE(theirs.Refresh());
+    EXPECT_EQ(Rows(theirs), "*second ");
+    theirs.SelectFolder(theirs.GetRoot());
+    theirs.Answer(*question);
+    EXPECT_TRUE(mine.Refresh());
+    EXPECT_EQ(Rows(mine), "*third ");
+    ASSERT_EQ(mine.GetRoot().GetSubItems().Count(), 2) << "the selected one of two with that name has gone";
+    EXPECT_EQ(mine.GetRoot().GetSubItems()[0]->GetSubItems()[0]->GetAttribute("name"), "first");
+
+    // What is gone ends the command.
+    mine.SelectFolder(*mine.GetRoot().GetSubItems()[0]);
+    auto add = mine.Start(Command::Add), remove = mine.Start(Command::Delete),
+         load = mine.Start(Command::Load);
+    theirs.SelectFolder(*theirs.GetRoot().GetSubItems()[0]);
+    Do(theirs, Command::DeleteFolder);
+    const std::string content = Content(File());
+    EXPECT_EQ(mine.Answer(*add, "lost"), Outcome::Done);
+    EXPECT_EQ(mine.Answer(*remove), Outcome::Done);
+    EXPECT_EQ(mine.Answer(*load), Outcome::Done);
+    EXPECT_EQ(Content(File()), content);
+    EXPECT_EQ(&mine.GetFolder(), &mine.GetRoot());
+}

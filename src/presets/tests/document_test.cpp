@@ -1,0 +1,137 @@
+#include "presets/tests/thing.h"
+
+#include <chrono>
+#include <csignal>
+#include <set>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+#include <vector>
+
+namespace {
+
+class Document : public PresetTest {
+protected:
+    std::set<std::string> Names() {
+        const TwPresets presets = TwPresetDocument::Get("Thing")->Read();
+        std::set<std::string> names;
+        for (const TwXMLItem* preset : CollectPresets(*presets))
+            names.insert(preset->GetAttribute("name").ToUtf8());
+        return names;
+    }
+};
+
+void StoreMany(int first, int count) {
+    Thing thing;
+    for (int i = first; i < first + count; ++i) thing.Store(TwString::FromInt32(i));
+}
+
+} // namespace
+
+TEST_F(Document, NobodyLosesPresets) {
+    constexpr int Threads = 8, Count = 12;
+    const auto storeAll = [=](int first) {
+        std::vector<std::thread> threads;
+        for (int i = 0; i < Threads; ++i) threads.emplace_back(StoreMany, first + i * Count, Count);
+        for (std::thread& thread : threads) thread.join();
+    };
+    const pid_t other = fork();
+    if (other == 0) {
+        storeAll(1000);
+        _exit(0);
+    }
+    storeAll(0);
+    int status;
+    waitpid(other, &status, 0);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(Names().size(), 2u * Threads * Count);
+    Thing thing;
+    EXPECT_EQ(thing.presets.GetPresetCount(), 2 * Threads * Count);
+}
+
+TEST_F(Document, KilledInTheMiddleOfSaving) {
+    StoreMany(0, 1);
+    size_t stored = 1;
+    for (int round = 0; round < 10; ++round) {
+        int report[2];
+        ASSERT_EQ(pipe(report), 0);
+        const pid_t child = fork();
+        if (child == 0) {
+            for (int i = 0;; ++i) {
+                StoreMany((round + 1) * 10000 + i, 1);
+                if (write(report[1], "x", 1) != 1) _exit(1);
+            }
+        }
+        close(report[1]);
+        char first;
+        ASSERT_EQ(read(report[0], &first, 1), 1);
+        std::this_thread::sleep_for(std::chrono::microseconds(700 * round));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        size_t reported = 1;
+        while (read(report[0], &first, 1) == 1) ++reported;
+        close(report[0]);
+        const size_t found = Names().size();
+        EXPECT_GE(found, stored + reported);
+        EXPECT_LE(found, stored + reported + 1);
+        stored = found;
+    }
+    StoreMany(1, 1); // its lock has gone with it
+    EXPECT_EQ(Names().size(), stored + 1);
+}
+
+TEST_F(Document, DamagedFileIsKept) {
+    for (const std::string damaged :
+         {R"(<r><preset name="a"></x></r>)", "not markup", "<!-- only a comment -->"}) {
+        Write(File(), damaged);
+        Thing thing;
+        EXPECT_FALSE(thing.presets.LoadNextPreset(1));
+        EXPECT_EQ(Content(File()), damaged) << "reading changes nothing";
+        thing.Store("1");
+        EXPECT_EQ(Names(), std::set<std::string>{"P1"});
+        EXPECT_EQ(Content(File() + ".damaged"), damaged);
+        std::filesystem::remove(File() + ".damaged");
+    }
+    Write(File(), "");
+    StoreMany(2, 1);
+    EXPECT_FALSE(std::filesystem::exists(File() + ".damaged")) << "an empty one holds nothing to keep";
+    EXPECT_EQ(Names(), std::set<std::string>{"P2"});
+}
+
+TEST_F(Document, FailedChangeChangesNothing) {
+    StoreMany(0, 2);
+    const std::string content = Content(File());
+    const auto document = TwPresetDocument::Get("Thing");
+    const TwPresets presets = document->Read();
+    EXPECT_THROW(document->Change([](TwXMLItem& root) -> bool {
+        root.DeleteAllSubItems();
+        throw TwException("no");
+    }),
+                 TwException);
+    EXPECT_THROW(document->Change([](TwXMLItem& root) {
+        root.AddSubItem({}); // cannot be written
+        return true;
+    }),
+                 TwException);
+    EXPECT_THROW(document->Change([](TwXMLItem& root) {
+        TwXMLItem* folder = &root;
+        for (int i = 0; i < 1001; ++i) folder = folder->AddSubItem("Directory"); // could not be read
+        return true;
+    }),
+                 TwException);
+    EXPECT_EQ(document->Read(), presets);
+    EXPECT_EQ(Content(File()), content);
+}
+
+TEST_F(Document, TakesOverPresetsFromOlderFolder) {
+    const std::string older = folder.path + "/Thingpresets.xml";
+    const std::string content = R"(<r><preset name="p0"/><preset name="Old"/></r>)";
+    Write(older, content);
+    EXPECT_TRUE(Names().empty());
+    EXPECT_EQ(Content(older), content) << "there is no file yet that could take them";
+    // The first preset makes one.
+    StoreMany(0, 1);
+    EXPECT_EQ(Names(), (std::set<std::string>{"Old", "P0"}));
+    EXPECT_FALSE(std::filesystem::exists(older));
+    EXPECT_EQ(TwPresetDocument::Get("Thing")->Read()->GetSubItems()[1]->GetAttribute("ExchangeIndex"), "0");
+}

@@ -1,0 +1,168 @@
+#include "presets/tests/thing.h"
+
+#include "core/random.h"
+
+#include <chrono>
+
+namespace {
+
+class Manager : public PresetTest {
+protected:
+    /// Five presets, P0 to P4.
+    void StoreFive() {
+        for (const char* value : {"0", "1", "2", "3", "4"}) thing.Store(TwString::Literal(value));
+    }
+    Thing thing;
+};
+
+struct Listener : TwEventTarget {
+    void OnApplied(const TwOnNotifyParams&) { ++count; }
+    int count = 0;
+};
+
+} // namespace
+
+TEST_F(Manager, StoresAndLoads) {
+    EXPECT_FALSE(thing.presets.LoadNextPreset(1));
+    EXPECT_FALSE(std::filesystem::exists(File())) << "reading creates nothing";
+    thing.value = "1";
+    thing.presets.StoreNewPreset("Robot & friends");
+    const TwXMLItem root = Parse(Content(File()));
+    EXPECT_EQ(root.name, "Thingpresets");
+    ASSERT_EQ(root.GetSubItems().Count(), 1);
+    EXPECT_EQ(root.GetSubItems()[0]->GetAttribute("name"), "Robot & friends");
+    EXPECT_EQ(root.GetSubItems()[0]->GetAttribute("compressed"), "1");
+
+    Listener listener;
+    thing.presets.applied.Connect<&Listener::OnApplied>(&listener);
+    Thing other; // another instance
+    other.Store("2");
+    thing.value = "changed";
+    EXPECT_TRUE(thing.presets.LoadPresetAt(0));
+    EXPECT_EQ(thing.value, "1");
+    EXPECT_TRUE(thing.presets.LoadNextPreset(1));
+    EXPECT_EQ(thing.value, "2");
+    EXPECT_EQ(listener.count, 0) << "not on the caller's thread";
+    GlobalEventProcessor().ProcessEvents();
+    EXPECT_EQ(listener.count, 2);
+}
+
+TEST_F(Manager, StepsRoundAndRound) {
+    StoreFive();
+    const struct {
+        int from, step, to;
+    } cases[] = {{0, 1, 1},  {0, -1, 4}, {4, 1, 0},     {-1, 1, 0},        {7, 1, 3},
+                 {2, -2, 0}, {0, 0, 0},  {0, -1000, 0}, {INT32_MAX, 1, 3}, {INT32_MIN, -1, 0}};
+    for (const auto& c : cases) {
+        thing.index = c.from;
+        EXPECT_TRUE(thing.presets.LoadNextPreset(c.step));
+        EXPECT_EQ(thing.index, c.to) << c.from << " " << c.step;
+        EXPECT_EQ(thing.value, TwString::FromInt32(c.to));
+    }
+}
+
+TEST_F(Manager, PassesOverWhatDoesNotLoad) {
+    StoreFive();
+    thing.presets.document->Change([](TwXMLItem& root) {
+        root.GetSubItems()[1]->text = "78DA00";                     // damaged
+        *root.GetSubItems()[2] = Parse("<preset value='FF0000'/>"); // a colour that was imported
+        root.GetSubItems()[4]->text = "zz";
+        return true;
+    });
+    thing.value = "0";
+    EXPECT_TRUE(thing.presets.LoadNextPreset(1));
+    EXPECT_EQ(thing.index, 3);
+    EXPECT_EQ(thing.value, "3");
+    EXPECT_TRUE(thing.presets.LoadNextPreset(-1));
+    EXPECT_EQ(thing.index, 0);
+    EXPECT_TRUE(thing.presets.LoadNextPreset(-1));
+    EXPECT_EQ(thing.index, 3);
+
+    thing.presets.document->Change([](TwXMLItem& root) {
+        root.DeleteSubItemAt(3);
+        root.DeleteSubItemAt(0);
+        return true;
+    });
+    thing.value = "mine";
+    EXPECT_FALSE(thing.presets.LoadNextPreset(1)) << "none is left, and it gives up";
+    EXPECT_FALSE(thing.presets.LoadRandomPreset());
+    EXPECT_EQ(thing.value, "mine");
+    EXPECT_EQ(thing.index, 3);
+}
+
+TEST_F(Manager, FailedLoadChangesNothing) {
+    StoreFive();
+    thing.value = "mine";
+    thing.index = 3;
+    EXPECT_THROW(thing.presets.ApplyPreset(Parse("<preset name='a' value='broken' CurrentPresetIndex='9'/>")),
+                 TwException);
+    EXPECT_FALSE(
+        thing.presets.ApplyPreset(Parse("<preset name='a' value='refuse' CurrentPresetIndex='9'/>")));
+    EXPECT_FALSE(thing.presets.LoadPresetAt(-1));
+    EXPECT_FALSE(thing.presets.LoadPresetAt(5));
+    EXPECT_EQ(thing.value, "mine");
+    EXPECT_EQ(thing.index, 3);
+
+    EXPECT_TRUE(thing.presets.ApplyPreset(Parse("<preset name='a' value='1' CurrentPresetIndex='9'/>")));
+    EXPECT_EQ(thing.value, "1");
+    EXPECT_EQ(thing.index, 3) << "not where the author of the preset was";
+}
+
+TEST_F(Manager, ReplacesInPlace) {
+    StoreFive();
+    thing.value = "new";
+    thing.index = 5;
+    EXPECT_FALSE(thing.presets.ReplaceCurrentPreset());
+    thing.index = 1;
+    EXPECT_TRUE(thing.presets.ReplaceCurrentPreset());
+    thing.value = "";
+    EXPECT_TRUE(thing.presets.LoadPresetAt(1));
+    EXPECT_EQ(thing.value, "new");
+    EXPECT_EQ(thing.presets.LoadPresets()->GetSubItems()[1]->GetAttribute("name"), "P1");
+    EXPECT_EQ(thing.presets.GetPresetCount(), 5);
+}
+
+TEST_F(Manager, KindsWithoutNamesStayPlain) {
+    Thing colour("twcolor", false);
+    colour.Store("FF000080");
+    EXPECT_EQ(Text(*colour.presets.LoadPresets()->GetSubItems()[0]),
+              "<preset CurrentPresetIndex=\"0\" value=\"FF000080\"/>");
+    colour.value = "";
+    EXPECT_TRUE(colour.presets.LoadNextPreset(1));
+    EXPECT_EQ(colour.value, "FF000080");
+}
+
+TEST_F(Manager, DrawsOneOfAll) {
+    for (const char* value : {"0", "1", "2"}) thing.Store(TwString::Literal(value));
+    SharedRandom().Set(0);
+    EXPECT_TRUE(thing.presets.LoadRandomPreset());
+    EXPECT_EQ(thing.value, "2");
+    EXPECT_EQ(thing.index, 2);
+    EXPECT_EQ(SharedRandom().Get(), 2531011u) << "one draw";
+}
+
+TEST_F(Manager, StepsThroughThousandPresetsQuickly) {
+    TwXMLItem preset = Parse("<preset name='big' value='1'/>");
+    TwRandomState random(1);
+    for (int i = 0; i < 300; ++i)
+        preset.SetAttribute("p" + TwString::FromInt32(i), TwString::FromUInt64(random.Next()));
+    CompressPreset(preset);
+    thing.presets.document->Change([&](TwXMLItem& root) {
+        for (int i = 0; i < 1000; ++i) *root.AddSubItem("preset") = preset;
+        return true;
+    });
+    using Clock = std::chrono::steady_clock;
+    const auto measure = [&] {
+        const auto start = Clock::now();
+        EXPECT_TRUE(thing.presets.LoadNextPreset(1));
+        return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
+    };
+    double next = measure();
+    for (int i = 0; i < 9; ++i) next = std::min(next, measure()); // others may use the machine
+    Write(File(), Content(File()));
+    const double changed = measure();
+    std::cout << std::filesystem::file_size(File()) / 1024 << " KB: next preset in " << next
+              << " ms, after a change of the file by others in " << changed << " ms\n";
+    EXPECT_EQ(thing.index, 11);
+    EXPECT_LT(next, changed / 4) << "the file is read once only";
+}

@@ -1,0 +1,178 @@
+#include "presets/tree.h"
+
+#include "core/exception.h"
+#include "io/hex_stream.h"
+#include "io/memory_stream.h"
+#include "presets/packed_document.h"
+
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+namespace {
+
+bool IsPreset(const TwXMLItem& item) { return CompareNoCase(item.name, "preset") == 0; }
+bool IsFolder(const TwXMLItem& item) { return CompareNoCase(item.name, "Directory") == 0; }
+
+void Collect(const TwXMLItem& folder, TwList<TwXMLItem*>& presets) {
+    for (TwXMLItem* item : folder.GetSubItems())
+        if (IsPreset(*item)) presets.Append(item);
+    for (const TwXMLItem* item : folder.GetSubItems())
+        if (IsFolder(*item)) Collect(*item, presets);
+}
+
+/// For tables of names in lower case.
+struct NameHash {
+    size_t operator()(const TwString& name) const { return static_cast<uint32_t>(name.HashNoCase()); }
+};
+
+int CountOwnAttributes(const TwXMLItem& item) {
+    return item.GetAttributes().Count() - (item.FindAttribute("ExchangeIndex") ? 1 : 0);
+}
+
+/// The exchange may mark a preset while somebody works with it.
+bool HaveSameContent(const TwXMLItem& a, const TwXMLItem& b) {
+    if (a.text != b.text || a.GetSubItems().Count() != b.GetSubItems().Count() ||
+        CountOwnAttributes(a) != CountOwnAttributes(b))
+        return false;
+    for (const TwAttribute* attribute : a.GetAttributes()) {
+        if (CompareNoCase(attribute->name, "ExchangeIndex") == 0) continue;
+        const TwAttribute* other = b.FindAttribute(attribute->name);
+        if (!other || other->value != attribute->value) return false;
+    }
+    for (int i = 0; i < a.GetSubItems().Count(); ++i) {
+        const TwXMLItem &x = *a.GetSubItems()[i], &y = *b.GetSubItems()[i];
+        if (x.name != y.name || !HaveSameContent(x, y)) return false;
+    }
+    return true;
+}
+
+} // namespace
+
+TwList<TwXMLItem*> CollectPresets(const TwXMLItem& folder) {
+    TwList<TwXMLItem*> presets;
+    Collect(folder, presets);
+    return presets;
+}
+
+bool GetPresetCaption(const TwXMLItem& preset, TwString& caption) {
+    const TwAttribute* name = preset.FindAttribute("name");
+    if (!name) return false;
+    caption = name->value.IsEmpty() ? Translate("Unnamed preset") : name->value;
+    return true;
+}
+
+void LoadPresetData(const TwXMLItem& preset, TwXMLItem& content) {
+    if (!preset.FindAttribute("compressed")) {
+        content = preset;
+        return;
+    }
+    TwMemoryStream packed;
+    preset.ReadHexText(packed, false);
+    LoadPackedDocument(packed, content);
+}
+
+void CompressPreset(TwXMLItem& preset) {
+    const TwString name = preset.GetAttribute("name");
+    TwMemoryStream packed;
+    preset.SaveCompressed(packed);
+    preset.ClearContent();
+    preset.SetAttribute("name", name);
+    preset.SetAttribute("compressed", "1");
+    packed.ToHexString(preset.text, true);
+}
+
+int CompressPresets(TwXMLItem& folder) {
+    int count = 0;
+    TwXMLTreeIterator walk;
+    walk.Start(&folder);
+    while (TwXMLItem* item = walk.Next()) {
+        if (!IsPreset(*item)) continue;
+        if (!item->FindAttribute("name")) return 0;
+        if (item->FindAttribute("compressed")) continue;
+        CompressPreset(*item);
+        ++count;
+    }
+    return count;
+}
+
+int MergePresetTrees(TwXMLItem& target, const TwXMLItem& source, int32_t batch) {
+    std::unordered_set<TwString, NameHash> presets;
+    std::unordered_map<TwString, TwXMLItem*, NameHash> folders;
+    for (TwXMLItem* item : target.GetSubItems()) {
+        if (IsPreset(*item)) {
+            if (const TwAttribute* name = item->FindAttribute("name")) presets.insert(name->value.ToLower());
+        } else if (IsFolder(*item)) {
+            folders.emplace(item->GetAttribute("Name").ToLower(), item);
+        }
+    }
+
+    int added = 0;
+    for (const TwXMLItem* item : source.GetSubItems()) {
+        if (!IsPreset(*item) || presets.contains(item->GetRequiredAttribute("name").ToLower())) continue;
+        TwXMLItem* copy = target.AddSubItem({});
+        *copy = *item;
+        copy->SetIntAttribute("ExchangeIndex", batch);
+        ++added;
+    }
+    for (const TwXMLItem* item : source.GetSubItems()) {
+        if (!IsFolder(*item)) continue;
+        const auto found = folders.find(item->GetAttribute("Name").ToLower());
+        if (found != folders.end()) {
+            added += MergePresetTrees(*found->second, *item, batch);
+        } else {
+            TwXMLItem* copy = target.AddSubItem({});
+            *copy = *item;
+            added += SetExchangeIndex(*copy, true, TwString::FromInt32(batch));
+        }
+    }
+    return added;
+}
+
+int SetExchangeIndex(TwXMLItem& folder, bool overwrite, const TwString& value) {
+    int count = 0;
+    for (TwXMLItem* preset : CollectPresets(folder)) {
+        if (!overwrite && preset->FindAttribute("ExchangeIndex")) continue;
+        preset->SetAttribute("ExchangeIndex", value);
+        ++count;
+    }
+    return count;
+}
+
+const TwXMLItem* FindFolderAgain(const TwXMLItem& root, const TwXMLItem& folder) {
+    if (!folder.GetParent()) return &root;
+    const TwXMLItem* parent = FindFolderAgain(root, *folder.GetParent());
+    if (!parent) return nullptr;
+    const TwString name = folder.GetAttribute("Name");
+    const auto hasItsName = [&](const TwXMLItem& item) {
+        return IsFolder(item) && item.GetAttribute("Name") == name;
+    };
+    int before = 0;
+    for (const TwXMLItem* item = folder.GetPrevious(); item; item = item->GetPrevious())
+        before += hasItsName(*item);
+    for (const TwXMLItem* item : parent->GetSubItems())
+        if (hasItsName(*item) && before-- == 0) return item;
+    return nullptr;
+}
+
+const TwXMLItem* FindPresetAgain(const TwXMLItem& root, const TwXMLItem& preset) {
+    const TwXMLItem* folder = FindFolderAgain(root, GetPresetFolder(preset));
+    if (!folder) return nullptr;
+    for (const TwXMLItem* item : folder->GetSubItems())
+        if (IsPreset(*item) && HaveSameContent(*item, preset)) return item;
+    return nullptr;
+}
+
+TwXMLItem* FindFolderAgain(TwXMLItem& root, const TwXMLItem& folder) {
+    return const_cast<TwXMLItem*>(FindFolderAgain(std::as_const(root), folder));
+}
+
+TwXMLItem* FindPresetAgain(TwXMLItem& root, const TwXMLItem& preset) {
+    return const_cast<TwXMLItem*>(FindPresetAgain(std::as_const(root), preset));
+}
+
+const TwXMLItem& GetPresetFolder(const TwXMLItem& preset) {
+    const TwXMLItem* item = &preset;
+    while (item->GetParent() && !IsFolder(*item)) item = item->GetParent();
+    return *item;
+}

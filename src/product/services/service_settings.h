@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/string.h"
+#include "io/tcp_client.h"
+
+#include <cstdint>
+
+/// The maker's web service. Who runs another one sets this before it is used for the first time.
+struct TwServiceSettings {
+    TwString host = "www.tarnwell.example"; ///< may have a port: "host:8080"
+    TwString contactAddress = "support@tarnwell.example";
+    /// Known to the service, too, which recognises our forms by it.
+    uint32_t checkCodeFactor = 7'919'017;
+    TwNetworkLimits limits = {.connect = 10'000, .silence = 10'000};
+
+    TwString GetExchangeAddress() const { return host + "/twonlinepresetexchange.php"; }
+    TwString GetSubmissionAddress() const { return host + "/submitnoteprog.php"; }
+};
+
+inline TwServiceSettings& ServiceSettings() {
+    static TwServiceSettings settings;
+    return settings;
+}
