@@ -10,50 +10,46 @@ namespace {
 constexpr int Tile = VocoderTile;
 using Mode = VocoderMode;
 
-/// `Sections` filters in a row, for one vector of bands.
+/// `Sections` filters in a row, for one vector of bands:
 ///
-/// The delays are those of the transposed direct form II. Within the tile the sections run in the plain form
-/// y[n] = x[n] - x[n-2] + c1 y[n-1] + c2 y[n-2], which leaves the least between one sample and the next, and
-/// the gain that all of them have in common is applied at the end.
-template<int Sections> void FilterChain(const VocoderFilterBank& bank, double (*delays)[2][VocoderBandRoom],
-                                        int band, const Doubles* in, Doubles* out, int count) {
+///     y = z0 + gain x,  z0' = z1 + c1 y,  z1' = c2 y - gain x
+///
+/// Within a tile the gain, which all sections have in common, is left out: whoever uses the signal multiplies
+/// it by `bank.total`. Sums are taken in the order that leaves the least between one sample and the next.
+template<int First, int Sections> void FilterChain(const VocoderFilterBank& bank, VocoderBankState& state,
+                                                   int band, const Doubles* in, Doubles* out, int count) {
     const Doubles c1 = Load(bank.c1 + band), c2 = Load(bank.c2 + band);
     const Doubles gain = Load(bank.gain + band), perGain = Load(bank.perGain + band);
-    Doubles total = gain;
-    for (int k = 1; k < Sections; ++k) total *= gain;
+    auto* delays = state.delays + First;
 
-    Doubles y1[Sections], y2[Sections] = {}; // one sample ago and two
-    Doubles x = in[0], scale = perGain;
-    for (int k = 0; k < Sections; ++k, scale *= perGain) x = y1[k] = x + Load(delays[k][0] + band) * scale;
-    out[0] = x * total;
-    if (count > 1) {
-        x = in[1], scale = perGain;
-        for (int k = 0; k < Sections; ++k, scale *= perGain) {
-            y2[k] = y1[k];
-            x = y1[k] = c1 * y1[k] + (x + Load(delays[k][1] + band) * scale);
-        }
-        out[1] = x * total;
+    Doubles y[Sections], z1[Sections];
+    Doubles x = in[0], last = x, scale = perGain;
+    for (int k = 0; k < First; ++k) scale *= perGain;
+    for (int k = 0; k < Sections; ++k, scale *= perGain) {
+        x = y[k] = x + Load(delays[k][0] + band) * scale;
+        z1[k] = Load(delays[k][1] + band) * scale;
     }
-    for (int i = 2; i < count; ++i) {
+    out[0] = x;
+
+    for (int i = 1; i < count; ++i) {
         x = in[i];
-        Doubles x2 = in[i - 2];
+        Doubles previous = last;
+        last = x;
         for (int k = 0; k < Sections; ++k) {
-            const Doubles y = c1 * y1[k] + (c2 * y2[k] + (x - x2));
-            x2 = y2[k];
-            y2[k] = y1[k];
-            x = y1[k] = y;
+            const Doubles next = c1 * y[k] + (x + z1[k]);
+            z1[k] = c2 * y[k] - previous;
+            previous = y[k];
+            x = y[k] = next;
         }
-        out[i] = x * total;
+        out[i] = x;
     }
 
-    Doubles x1 = in[count - 1], x2 = count > 1 ? in[count - 2] : x1;
     scale = gain;
+    for (int k = 0; k < First; ++k) scale *= gain;
     for (int k = 0; k < Sections; ++k, scale *= gain) {
-        double *z0 = delays[k][0] + band, *z1 = delays[k][1] + band;
-        At(z0) = c1 * y1[k] * scale + (count > 1 ? (c2 * y2[k] - x2) * scale : Load(z1));
-        At(z1) = (c2 * y1[k] - x1) * scale;
-        x1 = y1[k];
-        x2 = y2[k];
+        At(delays[k][0] + band) = (c1 * y[k] + z1[k]) * scale;
+        At(delays[k][1] + band) = (c2 * y[k] - last) * scale;
+        last = y[k];
     }
 }
 
@@ -61,157 +57,164 @@ template<int Order> void Filter(const VocoderFilterBank& bank, VocoderBankState&
                                 const Doubles* in, Doubles* out, int count) {
     // More than five sections at a time would not fit into the registers.
     constexpr int First = Order > 5 ? (Order + 1) / 2 : Order;
-    if constexpr (First == Order) {
-        FilterChain<Order>(bank, state.delays, band, in, out, count);
-    } else {
-        Doubles between[Tile];
-        FilterChain<First>(bank, state.delays, band, in, between, count);
-        FilterChain<Order - First>(bank, state.delays + First, band, between, out, count);
-    }
+    FilterChain<0, First>(bank, state, band, in, out, count);
+    if constexpr (First < Order) FilterChain<First, Order - First>(bank, state, band, out, out, count);
 }
 constexpr decltype(&Filter<1>) filters[VocoderMaxOrder] = {Filter<1>, Filter<2>, Filter<3>, Filter<4>,
                                                            Filter<5>, Filter<6>, Filter<7>, Filter<8>,
                                                            Filter<9>, Filter<10>};
 
-/// The level of the bands' signal: a mean square that `hold` keeps up, its root, and a follower.
-void Detect(const VocoderBandPlan& plan, const VocoderFilterBank& bank, VocoderBankState& state, bool freeze,
-            int band, const Doubles (*signal)[Tile], Floats* out, int count) {
-    Doubles square[Parts], envelope[Parts], level[Parts];
+/// What became of the levels of a vector of bands within the tile.
+struct Levels {
+    Doubles carrier[Tile], modulator[Tile];
+};
+
+/// All signals of a vector of bands. Carrier and modulator lack their filters' total gain.
+struct Strip {
+    Doubles carrier[Tile], modulator[Tile];
+    Levels levels;
+};
+static_assert(sizeof(Strip) * (VocoderBandRoom / Lanes) <= sizeof(VocoderScratch));
+
+/// The level of a signal: a mean square that may be held up, its root, and a follower. It takes as many bands
+/// at a time as there are in a vector of floats, which are good enough for the root.
+template<bool holds> void Detect(const VocoderBandPlan& plan, const VocoderFilterBank& bank,
+                                 VocoderBankState& state, int band, const Doubles* const* signal,
+                                 Doubles* const* out, int count) {
+    Doubles square[Parts], level[Parts], root[Parts];
     for (int p = 0; p < Parts; ++p) {
-        square[p] = Load(state.meanSquare + band + p * DoubleLanes);
-        envelope[p] = Load(state.envelope + band + p * DoubleLanes);
-    }
-    if (freeze) {
-        for (int i = 0; i < count; ++i) out[i] = Join(envelope);
-        return;
+        square[p] = Load(state.meanSquare + band + p * Lanes);
+        level[p] = Load(state.level + band + p * Lanes);
     }
     for (int i = 0; i < count; ++i) {
         for (int p = 0; p < Parts; ++p) {
-            const int b = band + p * DoubleLanes;
+            const int b = band + p * Lanes;
             const Doubles power = signal[p][i] * signal[p][i] * Load(bank.power + b);
-            square[p] = Max(Load(plan.hold + b) * square[p], Load(plan.rmsKeep + b) * square[p] + power);
+            const Doubles next = Load(plan.rmsKeep + b) * square[p] + power;
+            square[p] = holds ? Max(Load(plan.hold + b) * square[p], next) : next;
         }
-        Split(Sqrt(Join(square)), level);
+        Split(Sqrt(Join(square)), root);
         for (int p = 0; p < Parts; ++p) {
-            const int b = band + p * DoubleLanes;
-            const Doubles keep = level[p] > envelope[p] ? Load(plan.attack + b) : Load(plan.release + b);
-            envelope[p] = level[p] + keep * (envelope[p] - level[p]);
+            const int b = band + p * Lanes;
+            const Doubles keep = root[p] > level[p] ? Load(plan.attack + b) : Load(plan.release + b);
+            out[p][i] = level[p] = root[p] + keep * (level[p] - root[p]);
         }
-        out[i] = Join(envelope);
     }
     for (int p = 0; p < Parts; ++p) {
-        At(state.meanSquare + band + p * DoubleLanes) = square[p];
-        At(state.envelope + band + p * DoubleLanes) = envelope[p];
+        At(state.meanSquare + band + p * Lanes) = square[p];
+        At(state.level + band + p * Lanes) = level[p];
     }
 }
 
-/// The signals of one vector of bands in the scratch.
-struct Slice {
-    Floats *carrier, *modulator, *carrierEnvelope, *modulatorEnvelope;
-
-    Slice(VocoderScratch& s, int band)
-        : carrier(At(s.carrier, band)), modulator(At(s.modulator, band)),
-          carrierEnvelope(At(s.carrierEnvelope, band)), modulatorEnvelope(At(s.modulatorEnvelope, band)) {}
-    static Floats* At(float* signals, int band) { return reinterpret_cast<Floats*>(signals + band * Tile); }
-};
-
-bool UsesModulator(Mode mode) {
-    return mode != Mode::Vocoder && mode != Mode::Exciting && mode != Mode::Inversion;
-}
-bool UsesCarrierEnvelope(Mode mode) {
+bool UsesCarrierLevel(Mode mode) {
     return mode != Mode::Vocoder && mode != Mode::RingModulation && mode != Mode::Inversion;
 }
 
-void Analyze(const VocoderBandPlan& plan, const VocoderBlock& block, VocoderChannelState& state,
-             const Slice& slice, int band, const Doubles* carrier, const Doubles* modulator, int count) {
-    Doubles signal[Parts][Tile];
-    const auto filter = [&](const VocoderFilterBank& bank, VocoderBankState& state, const Doubles* in) {
+/// Filters and measures `Parts` vectors of bands.
+void Analyze(const VocoderBandPlan& plan, const VocoderBlock& block, VocoderChannelState& state, int band,
+             const Doubles* carrier, const Doubles* modulator, Strip* strips, int count) {
+    const auto analyze = [&](const VocoderFilterBank& bank, VocoderBankState& state, const Doubles* in,
+                             bool detects, Doubles(Strip::*signal)[Tile], Doubles(Levels::*level)[Tile]) {
+        const Doubles* signals[Parts];
+        Doubles* levels[Parts];
+        for (int p = 0; p < Parts; ++p) {
+            Doubles* out = strips[p].*signal;
+            filters[bank.order - 1](bank, state, band + p * Lanes, in, out, count);
+            signals[p] = out;
+            levels[p] = strips[p].levels.*level;
+        }
+        if (!detects) return;
+        if (!block.freeze) {
+            (plan.holds ? Detect<true> : Detect<false>)(plan, bank, state, band, signals, levels, count);
+            return;
+        }
         for (int p = 0; p < Parts; ++p)
-            filters[bank.order - 1](bank, state, band + p * DoubleLanes, in, signal[p], count);
+            for (int i = 0; i < count; ++i) levels[p][i] = Load(state.level + band + p * Lanes);
     };
-    const auto store = [&](Floats* out) {
-        for (int i = 0; i < count; ++i) {
-            Doubles parts[Parts];
-            for (int p = 0; p < Parts; ++p) parts[p] = signal[p][i];
-            out[i] = Join(parts);
-        }
-    };
+    analyze(plan.modulator, state.modulator, modulator, true, &Strip::modulator, &Levels::modulator);
+    analyze(plan.carrier, state.carrier, carrier, block.whitening || UsesCarrierLevel(block.mode),
+            &Strip::carrier, &Levels::carrier);
 
-    filter(plan.modulator, state.modulator, modulator);
-    if (UsesModulator(block.mode)) store(slice.modulator);
-    Detect(plan, plan.modulator, state.modulator, block.freeze, band, signal, slice.modulatorEnvelope, count);
-    if (block.gate) {
-        const Floats threshold = Load(block.gateThreshold + band), ratio = Load(block.gateRatio + band);
-        for (int i = 0; i < count; ++i) {
-            const Floats e = slice.modulatorEnvelope[i];
-            slice.modulatorEnvelope[i] =
-                Max(e < threshold ? threshold - ratio * (threshold - e) : e, Floats{});
+    for (int p = 0; p < Parts; ++p) {
+        Strip& strip = strips[p];
+        const int b = band + p * Lanes;
+        if (block.gate) {
+            const Doubles threshold = Load(block.gateThreshold + b), ratio = Load(block.gateRatio + b);
+            for (int i = 0; i < count; ++i) {
+                const Doubles level = strip.levels.modulator[i];
+                const Doubles lowered = threshold - ratio * (threshold - level);
+                strip.levels.modulator[i] = Max(level < threshold ? lowered : level, Doubles{});
+            }
         }
-    }
-
-    filter(plan.carrier, state.carrier, carrier);
-    store(slice.carrier);
-    if (block.whitening || UsesCarrierEnvelope(block.mode))
-        Detect(plan, plan.carrier, state.carrier, block.freeze, band, signal, slice.carrierEnvelope, count);
-    if (block.whitening) {
-        const Floats amount = Load(block.whiteningAmount + band), rest = 1.0f - amount;
-        for (int i = 0; i < count; ++i)
-            slice.carrier[i] /= Max(amount * slice.carrierEnvelope[i] + rest, Floats{} + 0.001f);
+        if (block.whitening) {
+            const Doubles amount = Load(block.whiteningAmount + b), rest = 1.0 - amount;
+            for (int i = 0; i < count; ++i)
+                strip.carrier[i] /= Max(amount * strip.levels.carrier[i] + rest, Doubles{} + 0.001);
+        }
     }
 }
 
-/// Replaces the envelopes of a vector of bands by those of the bands that drive them.
-void MixSources(const VocoderBandPlan& plan, const VocoderBlock& block, VocoderScratch& scratch, Slice& slice,
-                int band, int count) {
-    constexpr int Step = 8;
-    const auto sample = [](const float* signals, int band, int i) {
-        return signals[(band / FloatLanes * Tile + i) * FloatLanes + band % FloatLanes];
+/// The levels that drive a vector of bands through the band matrix.
+void MixLevels(const VocoderBandPlan& plan, const VocoderBlock& block, const Strip* strips, int band,
+               Levels& out, int count) {
+    const auto levels = [&](int source, const Doubles(Levels::*level)[Tile]) {
+        return reinterpret_cast<const double*>(strips[source / Lanes].levels.*level) + source % Lanes;
     };
-    slice.modulatorEnvelope = Slice::At(scratch.mixedEnvelope, band);
+    constexpr int Step = 8;
     const auto& sources = plan.sources[band / VocoderSourceGroup];
     for (int start = 0; start < count; start += Step) {
-        Floats sum[Step] = {};
+        Doubles sum[Step] = {};
         for (int s = 0; s < sources.count; ++s) {
-            const int source = sources.bands[s];
-            const Floats weight = Load(plan.sourceWeights[source] + band);
-            for (int i = 0; i < Step; ++i)
-                sum[i] += weight * sample(scratch.modulatorEnvelope, source, start + i);
+            const Doubles weight = Load(plan.sourceWeights[sources.bands[s]] + band);
+            const double* level = levels(sources.bands[s], &Levels::modulator) + start * Lanes;
+            for (int i = 0; i < Step; ++i) sum[i] += weight * level[i * Lanes];
         }
-        for (int i = 0; i < Step; ++i) slice.modulatorEnvelope[start + i] = sum[i];
+        for (int i = 0; i < Step; ++i) out.modulator[start + i] = sum[i];
     }
-    if (!UsesCarrierEnvelope(block.mode)) return;
-    slice.carrierEnvelope = Slice::At(scratch.mixedCarrierEnvelope, band);
-    float* mixed = reinterpret_cast<float*>(slice.carrierEnvelope);
-    for (int lane = 0; lane < FloatLanes; ++lane)
-        for (int i = 0; i < count; ++i)
-            mixed[i * FloatLanes + lane] = sample(scratch.carrierEnvelope, plan.firstSource[band + lane], i);
+    if (!UsesCarrierLevel(block.mode)) return;
+    double* carrier = reinterpret_cast<double*>(out.carrier);
+    for (int lane = 0; lane < Lanes; ++lane) {
+        const double* level = levels(plan.firstSource[band + lane], &Levels::carrier);
+        for (int i = 0; i < count; ++i) carrier[i * Lanes + lane] = level[i * Lanes];
+    }
 }
 
-Floats Limit(Floats v) { return Min(Max(v, Floats{}), Floats{} + 1.0f); }
+Doubles Limit(Doubles v) { return Min(Max(v, Doubles{}), Doubles{} + 1.0); }
 
-/// One sample of each band's output: carrier A, modulator B, their envelopes Ec and Em, and the ratio r.
-template<Mode mode> Floats Combine(Floats A, Floats B, Floats Ec, Floats Em, Floats r) {
-    if constexpr (mode == Mode::Vocoder) return A * (r * Em + (1.0f - r));
-    if constexpr (mode == Mode::DualVocoder) return A * Em * r + B * Ec * (1.0f - r);
+/// One sample of each band's output: carrier A, modulator B, their levels Ec and Em, and the ratio r.
+template<Mode mode> Doubles Combine(Doubles A, Doubles B, Doubles Ec, Doubles Em, Doubles r) {
+    if constexpr (mode == Mode::Vocoder) return A * (r * Em + (1.0 - r));
+    if constexpr (mode == Mode::DualVocoder) return A * Em * r + B * Ec * (1.0 - r);
     if constexpr (mode == Mode::Morph1 || mode == Mode::Morph2) {
-        const Floats difference = Ec - Em + (mode == Mode::Morph2 ? 0.5f : 0.0f);
-        const Floats share = Limit(Limit(4.0f * difference) + (2.0f * r - 1.0f));
-        return A * share + B * (1.0f - share);
+        const Doubles difference = Ec - Em + (mode == Mode::Morph2 ? 0.5 : 0.0);
+        const Doubles share = Limit(Limit(4.0 * difference) + (2.0 * r - 1.0));
+        return A * share + B * (1.0 - share);
     }
-    if constexpr (mode == Mode::RingModulation) return A * (4.0f * r * B + (1.0f - r));
-    if constexpr (mode == Mode::Exciting) return A * (0.2f * r * Em * Ec + (1.0f - r));
-    if constexpr (mode == Mode::Inversion) return A * (1.0f - r * Em);
-    if constexpr (mode == Mode::DualInversion) return A * r * (1.0f - Em) + B * (1.0f - r) * (1.0f - Ec);
+    if constexpr (mode == Mode::RingModulation) return A * (4.0 * r * B + (1.0 - r));
+    if constexpr (mode == Mode::Exciting) return A * (0.2 * r * Em * Ec + (1.0 - r));
+    if constexpr (mode == Mode::Inversion) return A * (1.0 - r * Em);
+    if constexpr (mode == Mode::DualInversion) return A * r * (1.0 - Em) + B * (1.0 - r) * (1.0 - Ec);
 }
 
-template<Mode mode> void Synthesize(const VocoderBlock& block, const Slice& slice, int band,
-                                    const float* ratio, Floats* sum, int count) {
-    const Floats gain = Load(block.gain + band), offset = Load(block.ratioOffset + band);
-    for (int i = 0; i < count; ++i)
-        sum[i] += gain * Combine<mode>(slice.carrier[i], slice.modulator[i], slice.carrierEnvelope[i],
-                                       slice.modulatorEnvelope[i], Limit(offset + ratio[i]));
+template<Mode mode> void Synthesize(const VocoderBandPlan& plan, const VocoderBlock& block, int band,
+                                    const Strip& strip, const Levels& levels, const float* ratio,
+                                    Doubles* sum, int count) {
+    // The band's gain goes to both signals, unless they are multiplied.
+    const Doubles gain = Load(block.gain + band), offset = Load(block.ratioOffset + band);
+    const Doubles carrier = Load(plan.carrier.total + band) * gain;
+    const Doubles modulator =
+        Load(plan.modulator.total + band) * (mode == Mode::RingModulation ? Doubles{} + 1.0 : gain);
+    const auto add = [&](int i, Doubles r) {
+        sum[i] += Combine<mode>(strip.carrier[i] * carrier, strip.modulator[i] * modulator, levels.carrier[i],
+                                levels.modulator[i], r);
+    };
+    if (ratio[0] == ratio[count - 1]) {
+        const Doubles r = Limit(offset + ratio[0]);
+        for (int i = 0; i < count; ++i) add(i, r);
+    } else {
+        for (int i = 0; i < count; ++i) add(i, Limit(offset + ratio[i]));
+    }
 }
-
 constexpr decltype(&Synthesize<Mode::Vocoder>) synthesizers[] = {
     Synthesize<Mode::Vocoder>,   Synthesize<Mode::DualVocoder>,    Synthesize<Mode::Morph1>,
     Synthesize<Mode::Morph2>,    Synthesize<Mode::RingModulation>, Synthesize<Mode::Exciting>,
@@ -221,27 +224,32 @@ constexpr decltype(&Synthesize<Mode::Vocoder>) synthesizers[] = {
 void ProcessBands(const VocoderBandPlan& plan, const VocoderBlock& block, VocoderChannelState& state,
                   VocoderScratch& scratch, const VocoderTileSignals& signals) {
     const int count = signals.count;
-    Doubles carrier[Tile], modulator[Tile];
+    Doubles carrier[Tile], modulator[Tile], sum[Tile] = {};
     for (int i = 0; i < count; ++i) {
         carrier[i] = Doubles{} + static_cast<double>(signals.carrier[i]);
         modulator[i] = Doubles{} + static_cast<double>(signals.modulator[i]);
     }
 
-    Floats sum[Tile] = {};
     const auto synthesize = synthesizers[static_cast<int>(block.mode)];
-    for (int band = 0; band < plan.bandCount; band += FloatLanes) {
-        const Slice slice(scratch, band);
-        Analyze(plan, block, state, slice, band, carrier, modulator, count);
-        if (plan.ownSources) synthesize(block, slice, band, signals.ratio, sum, count);
-    }
-    if (!plan.ownSources) {
-        for (int band = 0; band < plan.bandCount; band += FloatLanes) {
-            Slice slice(scratch, band);
-            MixSources(plan, block, scratch, slice, band, count);
-            synthesize(block, slice, band, signals.ratio, sum, count);
+    Strip* const strips = reinterpret_cast<Strip*>(scratch.bytes);
+    if (plan.ownSources) {
+        // The same strips again and again stay in the cache.
+        for (int band = 0; band < plan.bandCount; band += Parts * Lanes) {
+            Analyze(plan, block, state, band, carrier, modulator, strips, count);
+            for (int p = 0; p < Parts; ++p)
+                synthesize(plan, block, band + p * Lanes, strips[p], strips[p].levels, signals.ratio, sum,
+                           count);
+        }
+    } else {
+        for (int band = 0; band < plan.bandCount; band += Parts * Lanes)
+            Analyze(plan, block, state, band, carrier, modulator, strips + band / Lanes, count);
+        for (int band = 0; band < plan.bandCount; band += Lanes) {
+            Levels levels;
+            MixLevels(plan, block, strips, band, levels, count);
+            synthesize(plan, block, band, strips[band / Lanes], levels, signals.ratio, sum, count);
         }
     }
-    for (int i = 0; i < count; ++i) signals.out[i] = Sum(sum[i]);
+    for (int i = 0; i < count; ++i) signals.out[i] = static_cast<float>(Sum(sum[i]));
 }
 
 } // namespace

@@ -28,12 +28,17 @@ enum class VocoderMode : int32_t {
 
 template<class T> using VocoderBandArray = T[VocoderBandRoom];
 
-/// Band-pass filters, `order` equal sections for each band: y[n] = gain (x[n] - x[n-2]) + c1 y[n-1] + c2
-/// y[n-2]. A silent band has zeros only.
+/// Band-pass filters, `order` equal sections for each band:
+///
+///     y[n] = gain (x[n] - x[n-2]) + c1 y[n-1] + c2 y[n-2]
+///
+/// A silent band has zeros only.
 struct VocoderFilterBank {
     int order = 1;
     alignas(64) VocoderBandArray<double> gain = {}, perGain = {}, c1 = {}, c2 = {};
-    /// What the square of the band's signal counts in its detector.
+    /// The gain of all sections together.
+    VocoderBandArray<double> total = {};
+    /// What the square of the band's signal counts in its detector, without that gain.
     VocoderBandArray<double> power = {};
 };
 
@@ -41,13 +46,14 @@ struct VocoderBandPlan {
     int bandCount = 0;
     VocoderFilterBank carrier, modulator;
 
-    /// Factors per sample of the level detectors.
+    /// Factors per sample of the level detectors. `holds` tells whether `hold` is ever the longer one.
+    bool holds = false;
     alignas(64) VocoderBandArray<double> rmsKeep = {}, hold = {}, attack = {}, release = {};
 
     /// Each band listens to the modulator band of its own number only.
     bool ownSources = true;
     /// sourceWeights[j][i]: the share of modulator band j in what drives carrier band i.
-    alignas(64) float sourceWeights[VocoderMaxBands][VocoderBandRoom] = {};
+    alignas(64) double sourceWeights[VocoderMaxBands][VocoderBandRoom] = {};
     VocoderBandArray<uint8_t> firstSource = {};
     /// The modulator bands that drive any of a group of carrier bands.
     struct Sources {
@@ -59,25 +65,23 @@ struct VocoderBandPlan {
 struct VocoderBlock {
     VocoderMode mode = VocoderMode::Vocoder;
     bool freeze = false, gate = false, whitening = false;
-    alignas(64) VocoderBandArray<float> gain = {}, ratioOffset = {}, whiteningAmount = {},
-                                        gateThreshold = {}, gateRatio = {};
+    alignas(64) VocoderBandArray<double> gain = {}, ratioOffset = {}, whiteningAmount = {},
+                                         gateThreshold = {}, gateRatio = {};
 };
 
 /// Delays in transposed direct form II. They outlive a redesign, which is how sweeps sound.
 struct VocoderBankState {
     alignas(64) double delays[VocoderMaxOrder][2][VocoderBandRoom] = {};
-    VocoderBandArray<double> meanSquare = {}, envelope = {};
+    VocoderBandArray<double> meanSquare = {}, level = {};
 };
 
 struct VocoderChannelState {
     VocoderBankState carrier, modulator;
 };
 
-/// Room for the band signals of one tile.
+/// Room for the band signals of one tile: carrier, modulator and the levels of both.
 struct VocoderScratch {
-    alignas(64) float carrier[VocoderTile * VocoderBandRoom], modulator[VocoderTile * VocoderBandRoom];
-    float carrierEnvelope[VocoderTile * VocoderBandRoom], modulatorEnvelope[VocoderTile * VocoderBandRoom];
-    float mixedCarrierEnvelope[VocoderTile * VocoderBandRoom], mixedEnvelope[VocoderTile * VocoderBandRoom];
+    alignas(64) unsigned char bytes[4 * VocoderTile * VocoderBandRoom * sizeof(double)];
 };
 
 /// Up to a tile of one channel through all bands. `ratio` has a value per sample.

@@ -73,7 +73,7 @@ void VocoderKernel::SetFormat(int channels) {
 void VocoderKernel::PrepareBlock(const VocoderPlan& plan, const VocoderBands& bands,
                                  const VocoderParameters& parameters) {
     const double threshold = parameters.gate * parameters.gate;
-    block_.mode = parameters.mode;
+    block_.mode = std::clamp(parameters.mode, VocoderMode::Vocoder, VocoderMode::DualInversion);
     block_.freeze = parameters.freeze;
     block_.gate = threshold > 1e-20;
     block_.whitening = false;
@@ -88,7 +88,7 @@ void VocoderKernel::PrepareBlock(const VocoderPlan& plan, const VocoderBands& ba
         block_.gateThreshold[b] = threshold * plan.gateThresholdFactors[b];
         block_.gateRatio[b] = parameters.gateRatio * plan.gateRatioFactors[b];
     }
-    std::fill(block_.gain + plan.bands.bandCount, block_.gain + VocoderBandRoom, 0.0f);
+    std::fill(block_.gain + plan.bands.bandCount, block_.gain + VocoderBandRoom, 0.0);
 
     // Filters that served another band start anew.
     if (std::exchange(bandCount_, plan.bands.bandCount) == plan.bands.bandCount) return;

@@ -102,11 +102,13 @@ void PlanFilters(VocoderPlan& plan, VocoderBands& bands, const BankSettings& set
         const double w0 = TwoPi * frequencies[b] / plan.sampleRate;
         const double alpha = audible ? std::sin(w0) / (2.0 * q) : 0.0;
         bank.gain[b] = alpha / (1.0 + alpha);
+        bank.total[b] = 1.0;
+        for (int k = 0; k < settings.order; ++k) bank.total[b] *= bank.gain[b];
         bank.perGain[b] = audible ? (1.0 + alpha) / alpha : 0.0;
         bank.c1[b] = audible ? 2.0 * std::cos(w0) / (1.0 + alpha) : 0.0;
         bank.c2[b] = audible ? (alpha - 1.0) / (1.0 + alpha) : 0.0;
     }
-    for (double* values : {bank.gain, bank.perGain, bank.c1, bank.c2})
+    for (double* values : {bank.gain, bank.total, bank.perGain, bank.c1, bank.c2})
         std::fill(values + count, values + VocoderBandRoom, 0.0);
 
     // All bands together let the middle one's frequency through at its own level.
@@ -192,16 +194,16 @@ void PlanSources(VocoderPlan& plan, const VocoderBands& settings) {
         plan.hasSource[target] = sources > 0;
         for (int source = 0; source < count; ++source) {
             if (!settings.matrix[source][target]) continue;
-            bands.sourceWeights[source][target] = 1.0f / sources;
+            bands.sourceWeights[source][target] = 1.0 / sources;
             if (source != target) bands.ownSources = false;
         }
     }
     for (int source = 0; source < count; ++source) {
         for (int group = 0; group < VocoderBandRoom / VocoderSourceGroup; ++group) {
-            const float* weights = bands.sourceWeights[source] + group * VocoderSourceGroup;
+            const double* weights = bands.sourceWeights[source] + group * VocoderSourceGroup;
             auto& sources = bands.sources[group];
             if (std::any_of(weights, weights + VocoderSourceGroup,
-                            [](float weight) { return weight != 0.0f; }))
+                            [](double weight) { return weight != 0.0; }))
                 sources.bands[sources.count++] = source;
         }
     }
@@ -260,11 +262,13 @@ void PlanVocoder(VocoderPlan& plan, VocoderBands& bands, const VocoderParameters
     PlanTime(plan, bands, ReleaseFactors, parameters.release, out.release);
     PlanTime(plan, bands, HoldFactors, parameters.hold, out.hold);
     PlanTime(plan, bands, RmsLengthFactors, parameters.rmsLength, out.rmsKeep);
+    out.holds = false;
+    for (int b = 0; b < out.bandCount; ++b) out.holds |= out.hold[b] > out.rmsKeep[b];
     for (auto [bank, memory] :
          {std::pair(&out.carrier, &plan.memory.carrier), {&out.modulator, &plan.memory.modulator}}) {
         const double gain = DetectorGain(parameters, memory->q) * memory->normalization;
         for (int b = 0; b < out.bandCount; ++b) {
-            const double amplitude = gain * memory->detectorGains[b];
+            const double amplitude = gain * memory->detectorGains[b] * bank->total[b];
             bank->power[b] = amplitude * amplitude * (1.0 - out.rmsKeep[b]);
         }
     }

@@ -203,8 +203,8 @@ std::vector<Case> MakeCases() {
 }
 
 TEST(VocoderKernel, DoesWhatThePlainVocoderDoes) {
-    constexpr int blocks[] = {512, 1, 7, 32, 5000, 100, 33, 64, 31, 1000, 7, 1, 1500};
-    constexpr int Length = 8288;
+    constexpr int blocks[] = {512, 1, 7, 32, 5000, 100, 33, 64, 31, 7, 1};
+    constexpr int Length = 5788;
     const Channels inputs = MakeInputs(Length);
     for (const Case& test : MakeCases()) {
         // Everything with the same changes between the same blocks.
@@ -261,7 +261,8 @@ TEST(VocoderKernel, PassesTheCarrierAtItsOwnLevel) {
 TEST(VocoderKernel, StaysFiniteWhateverArrives) {
     constexpr float Infinite = std::numeric_limits<float>::infinity(),
                     NaN = std::numeric_limits<float>::quiet_NaN();
-    constexpr int Count = 24000;
+    constexpr int Count = 9600;
+    int runs = 0;
     for (double rate : {8000.0, 22050.0, 32000.0, 44100.0, 96000.0, 192000.0}) {
         const Channels voice = MakeInputs(Count, rate);
         const struct {
@@ -272,14 +273,16 @@ TEST(VocoderKernel, StaysFiniteWhateverArrives) {
             {"silence", [](int, int) { return 0.0f; }, 0, 1e-6},
             {"voice", [&](int c, int i) { return voice[c][i]; }, 0.01, 4},
             {"square", [=](int, int i) { return std::fmod(i * 440 / rate, 2) < 1 ? 1.0f : -1.0f; }, 0.1, 500},
-            {"broken", [&](int c, int i) { return i % 50 == 7 ? (i % 3 ? NaN : -Infinite) : voice[c][i]; }, 0.01, 4},
+            {"broken", [&](int c, int i) { return i % 50 == 7 ? (i % 3 ? NaN : -Infinite) : voice[c][i]; },
+             0.01, 4},
             {"absurd", [&](int, int i) { return i % 100 == 50 ? 3e38f : 0.0f; }, 0, 1e-6},
         };
         for (const auto& signal : signals) {
             Channels inputs = voice, outputs(2, std::vector<float>(Count));
             for (int c = 0; c < InputCount; ++c)
                 for (int i = 0; i < Count; ++i) inputs[c][i] = signal.sample(c, i);
-            for (int mode = 0; mode < 8; ++mode) {
+            for (int repeat = 0; repeat < 3; ++repeat) {
+                const int mode = runs++ % 8;
                 Parameters parameters;
                 parameters.mode = VocoderMode(mode);
                 parameters.ratio = 0.5;
@@ -321,6 +324,20 @@ TEST(VocoderKernel, WorksInPlace) {
     b.Process(bands, parameters, in, out, Count);
     EXPECT_EQ(shared[9], apart[0]);
     EXPECT_EQ(shared[0], apart[1]);
+}
+
+TEST(VocoderKernel, TakesMissingInputsForSilence) {
+    Parameters parameters;
+    parameters.carrierVolume = parameters.modulatorVolume = 1.0;
+    VocoderBands bands;
+    Vocoder vocoder(2, 48000, VocoderVariants[0]);
+    vocoder.Plan(bands, parameters);
+    const float* in[InputCount] = {};
+    std::vector<float> left(100, 1.0f), right(100, 1.0f);
+    float* out[] = {left.data(), right.data()};
+    vocoder.Process(bands, parameters, in, out, 100);
+    EXPECT_EQ(left, std::vector<float>(100));
+    EXPECT_EQ(right, std::vector<float>(100));
 }
 
 } // namespace

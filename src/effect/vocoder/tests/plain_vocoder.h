@@ -149,10 +149,13 @@ private:
 
     void Analyze(Band& band, const VocoderParameters& p, int c, const Signal& carrier,
                  const Signal& modulator, int count) {
-        band.signal[0] = carrier, band.signal[1] = modulator;
-        for (int k : {0, 1})
-            ProcessBiquadCascade(band.filters[k], band.states[k][c], band.signal[k].data(),
-                                 band.signal[k].data(), count);
+        for (int bank : {0, 1}) {
+            Signal& signal = band.signal[bank] = bank ? modulator : carrier;
+            const auto& cascade = band.filters[bank];
+            for (int k = 0; k < cascade.Count; ++k)
+                ProcessSections(&cascade.Sections[k], 1, &band.states[bank][c][k], signal.data(),
+                                signal.data(), count);
+        }
         Detect(band, 1, c, p.freeze);
         if (const double h = p.gate * p.gate * band.threshold, q = p.gateRatio * band.gateRatio;
             p.gate * p.gate > 1e-20)
@@ -175,13 +178,23 @@ private:
             if (i < int(first.size())) Ec = first[i];
             const double A = band.signal[0][i], B = band.signal[1][i];
             const double r = clamp(p.ratio.from + i * (p.ratio.to - p.ratio.from) / count + band.ratio);
-            const double w1 = clamp(clamp(4 * (Ec - Em)) + 2 * r - 1),
-                         w2 = clamp(clamp(4 * (Ec - Em + 0.5)) + 2 * r - 1);
-            const double results[] = {A * (r * Em + 1 - r),    A * Em * r + B * Ec * (1 - r),
-                                      A * w1 + B * (1 - w1),   A * w2 + B * (1 - w2),
-                                      A * (4 * r * B + 1 - r), A * (0.2 * r * Em * Ec + 1 - r),
-                                      A * (1 - r * Em),        A * r * (1 - Em) + B * (1 - r) * (1 - Ec)};
-            out[i] += static_cast<float>(g * results[static_cast<int>(p.mode)]);
+            const auto result = [&] {
+                switch (p.mode) {
+                case VocoderMode::Vocoder: return A * (r * Em + 1 - r);
+                case VocoderMode::DualVocoder: return A * Em * r + B * Ec * (1 - r);
+                case VocoderMode::Morph1:
+                case VocoderMode::Morph2: {
+                    const double difference = Ec - Em + (p.mode == VocoderMode::Morph2 ? 0.5 : 0);
+                    const double w = clamp(clamp(4 * difference) + 2 * r - 1);
+                    return A * w + B * (1 - w);
+                }
+                case VocoderMode::RingModulation: return A * (4 * r * B + 1 - r);
+                case VocoderMode::Exciting: return A * (0.2 * r * Em * Ec + 1 - r);
+                case VocoderMode::Inversion: return A * (1 - r * Em);
+                default: return A * r * (1 - Em) + B * (1 - r) * (1 - Ec);
+                }
+            };
+            out[i] += static_cast<float>(g * result());
         }
     }
 

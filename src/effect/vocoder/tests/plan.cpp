@@ -65,14 +65,30 @@ TEST(VocoderPlan, MeasuresLowBandsLouder) {
     p.bands.curveEnabled[ModulatorFrequencies] = true;
     p.bands.curves[ModulatorFrequencies].points[0]->y = std::log10(40);
     p.Update();
-    const auto& bank = p.plan->bands.modulator;
-    const double q = 0.12, normalization = p.plan->memory.modulator.normalization;
-    EXPECT_NEAR(10 * std::log10(bank.power[0]) - 20 * std::log10(normalization), 18 + 6 + (q - 0.2) / 0.8 * 8,
-                0.001);
+    const auto level = [&] {
+        const VocoderFilterBank& bank = p.plan->bands.modulator;
+        return 10 * std::log10(bank.power[0]) -
+               20 * std::log10(bank.total[0] * p.plan->memory.modulator.normalization);
+    };
+    const double forQ = (0.12 - 0.2) / 0.8 * 8;
+    EXPECT_NEAR(level(), 18 + 6 + forQ, 0.001);
     p.parameters.release = 0.1; // 100 times the attack
     p.Update();
-    EXPECT_NEAR(10 * std::log10(bank.power[0]) - 20 * std::log10(normalization),
-                18 + 4.5 + (q - 0.2) / 0.8 * 8, 0.001);
+    EXPECT_NEAR(level(), 18 + 4.5 + forQ, 0.001);
+}
+
+TEST(VocoderPlan, KeepsItsLevelWhenBandsFallSilent) {
+    // Most bands lie above half the sample rate, the middle one included.
+    Planned p;
+    p.bands.curveEnabled[CarrierFrequencies] = true;
+    p.bands.curves[CarrierFrequencies].points[0]->y = 3.4;
+    p.Update(8000);
+    EXPECT_GT(p.plan->carrierFrequencies[16], 4000);
+    EXPECT_GT(p.plan->normalization, 0.2);
+    EXPECT_LT(p.plan->normalization, 5);
+    p.bands.curves[CarrierFrequencies].points[0]->y = 4;
+    p.Update(8000);
+    EXPECT_EQ(p.plan->normalization, 1);
 }
 
 TEST(VocoderPlan, StretchesTheGainsWithTheBands) {
