@@ -70,7 +70,10 @@ void OmbrelAudioEffectPlugin::Update() {
 int OmbrelAudioEffectPlugin::SetFormat(int channels, double sampleRate) {
     TwLockGuard guard(lock);
     sampleRate_ = sampleRate;
+    channels_ = channels;
     kernel_.SetFormat(channels);
+    meters.carrier.Prepare(sampleRate);
+    meters.modulator.Prepare(sampleRate);
     return 0;
 }
 
@@ -78,6 +81,13 @@ void OmbrelAudioEffectPlugin::Process(const TwProcessingContext&, const float* c
                                       float* const* outputs, int count) {
     TwLockGuard guard(lock);
     const VocoderParameters settings = ReadParameters();
+    if (meters.shown) {
+        const VocoderRouting routing(settings, channels_, inputs);
+        for (int c = 0; c < channels_; ++c) {
+            if (routing.carrier[c]) meters.carrier.AddBlock(c, routing.carrier[c], count);
+            if (routing.modulator[c]) meters.modulator.AddBlock(c, routing.modulator[c], count);
+        }
+    }
     kernel_.Process(plan_, bands, settings, inputs, outputs, count);
 
     const struct {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dsp/dynamics/level_meter.h"
 #include "effect/base/plugin.h"
 #include "effect/vocoder/kernel.h"
 
@@ -59,12 +60,19 @@ public:
     VocoderBands bands;
     int selectedCurve = 0; // the one its editor shows
 
+    /// The signals as they are routed to the filters. Fed only while an editor shows them.
+    struct Meters {
+        LevelMeter carrier, modulator;
+        TwRelaxed<bool> shown;
+    } meters;
+
 private:
     VocoderParameters ReadParameters() const;
 
     TwPluginSpecial specials_[VocoderCurveCount];
     VocoderPlan plan_;
     VocoderKernel kernel_;
+    int channels_ = 0;
     double sampleRate_ = 0.0;
 };
 

@@ -147,6 +147,18 @@ TEST(Effect, MissingPartsOfADocumentLeaveTheirSettings) {
     EXPECT_TRUE(std::isfinite(effect.bands.eq[5]));
 }
 
+TEST(Effect, MetersShowWhatReachesTheFilters) {
+    Instance instance;
+    instance.Run(1000);
+    EXPECT_EQ(instance.effect->meters.carrier.Maximum(), 0.0);
+    instance.effect->meters.shown = true;
+    instance.effect->parameters[Effect::Swap].value = 1;
+    instance.sample = 0;
+    instance.Run(4000);
+    EXPECT_NEAR(instance.effect->meters.carrier.Maximum(), 0.7, 0.01);
+    EXPECT_NEAR(instance.effect->meters.modulator.Maximum(), 0.5, 0.01);
+}
+
 TEST(Effect, VolumeGlidesWithinABlock) {
     Instance instance;
     instance.effect->parameters[Effect::Ratio].value = 0.0;
