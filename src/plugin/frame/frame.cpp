@@ -1,0 +1,190 @@
+#include "plugin/frame/frame.h"
+
+#include "core/exception.h"
+#include "core/random.h"
+#include "plugin/frame/preferences.h"
+#include "plugin/parameter_creation.h"
+
+#include <cmath>
+
+using Frame = TwAudioEffectPluginToAudioPluginAdapter;
+
+TwObject* (*CreateFrameEditor)(Frame& frame) = nullptr;
+
+namespace {
+
+std::unique_ptr<TwAudioEffectPluginHost> LoadEffect(const TwString& name, TwPluginInterface interface) {
+    std::unique_ptr<TwAudioEffectPluginHost> host = LoadPlugin(name, interface);
+    if (!host || !host->QueryInstance()) throw TwException("Error creating plugin.");
+    return host;
+}
+
+} // namespace
+
+Frame::TwAudioEffectPluginToAudioPluginAdapter(const TwString& name, TwPluginInterface interface)
+    : effectHost_(LoadEffect(name, interface)), effect(*effectHost_->QueryInstance()),
+      presets(name,
+              {[this](TwXMLItem& preset) {
+                   StoreSettings({true, &preset});
+               },
+               [this](TwXMLItem& preset) { return LoadPreset(preset); }},
+              currentPreset_),
+      loader([this](const TwSettingsLoader::Request& request) {
+          if (request.stepsBefore != 0) presets.LoadNextPreset(request.stepsBefore);
+          if (request.slot >= 0) SelectSettings(request.slot);
+          if (request.steps != 0) presets.LoadNextPreset(request.steps);
+      }) {
+    this->name = name;
+    acceptsMIDI = true;
+    presetController.source.number = 0;
+    BuildChannelNames(effect.info.channelNames);
+    if (effect.info.midi) children.Append(effect.info.midi);
+    CreateParameters();
+}
+
+Frame::~TwAudioEffectPluginToAudioPluginAdapter() {
+    loader.Stop();
+    editor.reset();
+}
+
+void Frame::BuildChannelNames(int busCount) {
+    const bool surround = TwPreferences::GetSurroundMode();
+    channelsPerBus = surround ? 8 : 2;
+    const auto add = [&](TwList<TwString>& names, const TwString& bus, const TwString& number) {
+        for (int c = 0; c < channelsPerBus; ++c) {
+            if (surround)
+                names.Append(bus + " " + (number.IsEmpty() ? number : number + " ") + TwString::FromInt32(c));
+            else
+                names.Append(bus + (c == 0 ? " L" : " R") + (number.IsEmpty() ? number : " " + number));
+        }
+    };
+    add(inputNames, "In", {});
+    add(outputNames, "Out", {});
+    for (int bus = 1; bus < busCount; ++bus)
+        add(inputNames, "Sidechain", busCount == 2 ? TwString() : TwString::FromInt32(bus));
+}
+
+void Frame::CreateParameters() {
+    CreateEffectParameterAdapters(*this, effect, lockC);
+    for (TwLFO& modulator : modulators) modulator.CreateAdapters();
+    for (TwMultiParameter& multiParameter : multiParameters) multiParameter.CreateAdapters();
+    midiControllers.CreateControllerParameters();
+    presetTriggers_[0].name = "Preset trigger - previous";
+    presetTriggers_[1].name = "Preset trigger - next";
+    for (TwPluginParameter& trigger : presetTriggers_) {
+        trigger.type = TwPluginParameter::Type::Float;
+        trigger.interpolated = trigger.randomizable = false;
+        CreateCustomParameterAdapter(*this, trigger, {}, 73);
+    }
+}
+
+void Frame::Initialize() {
+    UpdateParameterIndices();
+    const bool hasDefaults = LoadDefaultSettings();
+    activePresets = ReadActivePresets(name);
+    if (!hasDefaults) LoadActivePreset();
+    loader.Start();
+}
+
+int Frame::GetInputBusCount() const {
+    return std::min(TwAudioPlugin::GetInputBusCount(), effect.info.inputBuses);
+}
+
+// --- Access to the settings
+// ----------------------------------------------------------------------------------
+
+Frame::SettingsAccess::SettingsAccess(Frame& frame, Purpose purpose) : frame_(frame) {
+    frame.settingsLock_.Lock();
+    ++frame.accesses_;
+    if (purpose == Reading) return;
+    locks_.emplace(frame);
+    ++frame.changes_;
+}
+
+Frame::SettingsAccess::~SettingsAccess() {
+    if (locks_ && --frame_.changes_ == 0) {
+        frame_.SetUpProcessing();
+        frame_.report_.processing = true;
+    }
+    locks_.reset();
+    Report report;
+    if (--frame_.accesses_ == 0) report = std::exchange(frame_.report_, Report());
+    frame_.settingsLock_.Unlock();
+
+    // The host may do anything now, even wait for another thread that needs the settings.
+    try {
+        if (report.processing) frame_.UpdateLatency();
+        if (report.parameters) frame_.SendAllParameters();
+    } catch (...) {
+        SwallowException("TwAudioEffectPluginToAudioPluginAdapter::InitProcessing");
+    }
+}
+
+void Frame::SetUpProcessing() {
+    try {
+        TwAudioPlugin::InitProcessing();
+        channels_ = GetProcessingInputChannelCount();
+        effect.SetFormat(channels_, sampleRate);
+        effect.Update();
+        effect.ResetParameterSmoothing();
+        for (TwLFO& modulator : modulators) modulator.InitProcessing(sampleRate);
+        midiControllers.ClearNotes();
+        meters.input.Prepare(sampleRate);
+        meters.sideChain.Prepare(sampleRate);
+        meters.output.Prepare(sampleRate);
+        meters.gainReduction.Prepare(sampleRate, true);
+        ramps.Restart(); // many values may have changed together
+    } catch (...) {
+        SwallowException("TwAudioEffectPluginToAudioPluginAdapter::InitProcessing_LockedPart");
+    }
+    ui.Refresh(TwUILink::Processing);
+}
+
+// --- Random settings ---------------------------------------------------------------------------------------
+
+void Frame::GenerateRandomSettings(double amount) {
+    const bool everything = std::fabs(amount - 1.0) < 1e-50;
+    {
+        const SettingsAccess access(*this, SettingsAccess::Changing);
+        RandomizeParameters(amount);
+    }
+    if (everything) GenerateRandomModulation();
+    ui.Refresh(TwUILink::Layout);
+}
+
+void Frame::GenerateRandomSettingsForMultiParameters(double amount) {
+    const auto forEachNamed = [this](const auto& call) {
+        for (TwMultiParameter& multiParameter : multiParameters)
+            if (!multiParameter.name.IsEmpty()) call(multiParameter);
+    };
+    {
+        const SettingsAccess access(*this, SettingsAccess::Changing);
+        forEachNamed([&](TwMultiParameter& multiParameter) {
+            multiParameter.value.Randomize(amount, true);
+            multiParameter.Apply(false);
+        });
+    }
+    forEachNamed([](TwMultiParameter& multiParameter) { multiParameter.value.adapter->SendAllAutomation(); });
+    ui.Refresh(TwUILink::MultiParameterControls | TwUILink::Layout);
+}
+
+int Frame::GenerateRandomSettingsSmart() {
+    const int count = presets.Randomize();
+    if (count == 0) return 0;
+    {
+        const TwLockGuard lock(lockC);
+        effect.RandomizeFromPresets();
+        effect.info.updatePending = true;
+    }
+    GenerateRandomModulation();
+    ui.Refresh(TwUILink::Layout);
+    return count;
+}
+
+void Frame::GenerateRandomModulation() {
+    const SettingsAccess access(*this, SettingsAccess::Reading); // nobody shall save half of it
+    if (SharedRandom().Next() >> 16 & 1)
+        modulatorPresets.RandomizeAll(modulatorPresets.all.LoadPresets());
+    else
+        modulatorPresets.DisableAll();
+}

@@ -1,0 +1,187 @@
+#pragma once
+
+#include "dsp/dynamics/level_meter.h"
+#include "effect/base/plugin_host.h"
+#include "plugin/audio_plugin.h"
+#include "plugin/frame/active_presets.h"
+#include "plugin/frame/modulator_presets.h"
+#include "plugin/frame/settings_loader.h"
+#include "plugin/modulation/midi_controllers.h"
+#include "plugin/modulation/modulator.h"
+#include "plugin/modulation/multiparameter.h"
+#include "presets/manager.h"
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+/// The frame: makes a plug-in of an effect and adds what every product has, from modulators, multiparameters
+/// and MIDI controllers to presets.
+///
+/// A product derives from it. Once that object is complete it calls `Initialize`; from then on a host adapter
+/// may use its `TwAudioPlugin` side.
+class TwAudioEffectPluginToAudioPluginAdapter : public TwAudioPlugin {
+public:
+    /// Throws when the effect cannot be created.
+    TwAudioEffectPluginToAudioPluginAdapter(const TwString& name, TwPluginInterface interface);
+    ~TwAudioEffectPluginToAudioPluginAdapter() override;
+
+    /// Numbers the parameters and loads what the user wants new instances to begin with.
+    void Initialize();
+
+    /// Whoever reads or writes settings as a whole holds this, and so does an editor that changes texts:
+    /// presets may arrive by MIDI at any moment.
+    ///
+    /// With `Changing`, nobody uses the settings while they are replaced: blocks that arrive meanwhile are
+    /// dropped. At the end the processing starts anew, and the host hears of it. Accesses may be nested, but
+    /// never taken by somebody who holds another lock of the plug-in.
+    class SettingsAccess {
+    public:
+        enum Purpose { Reading, Changing };
+        SettingsAccess(TwAudioEffectPluginToAudioPluginAdapter& frame, Purpose purpose);
+        ~SettingsAccess();
+        SettingsAccess(const SettingsAccess&) = delete;
+        SettingsAccess& operator=(const SettingsAccess&) = delete;
+        /// The host shall get all values in the end.
+        void ReportParameters() { frame_.report_.parameters = true; }
+
+    private:
+        TwAudioEffectPluginToAudioPluginAdapter& frame_;
+        std::optional<SetupLocks> locks_;
+    };
+
+    /// Also ends whatever sounds.
+    void InitProcessing() override { const SettingsAccess restart(*this, SettingsAccess::Changing); }
+
+    // Settings. What cannot be read costs only itself; it is thrown at the end.
+    /// The whole state.
+    void Store(const TwStoreContext& context) override;
+    /// What presets hold. Saving never lets a block wait for longer than it takes to copy a few numbers.
+    virtual void StoreSettings(const TwStoreContext& context);
+    /// Makes the present state the one that new instances begin with. False when it cannot be saved.
+    bool SetDefaultSettingsToCurrent();
+    /// False when there are none.
+    bool LoadDefaultSettings();
+    /// Takes the settings of the active preset at `currentActivePreset`.
+    void LoadActivePreset();
+
+    // Random settings.
+    /// Moves all parameters by up to `amount`, or anywhere for 1.
+    void GenerateRandomSettings(double amount);
+    void GenerateRandomSettingsForMultiParameters(double amount);
+    /// Mixes presets; see `TwPresetManager::Randomize`.
+    int GenerateRandomSettingsSmart();
+    void GenerateRandomModulation();
+
+    bool ApplyGainCorrection(double factor) override;
+    /// Sets the output gain so that the output is as loud as the input, after listening for a few seconds.
+    /// `wait` lets a tenth of a second pass; what it throws ends the measurement and changes nothing.
+    void ComputeOutputGainByAGC(const std::function<void()>& wait);
+
+    int GetInputChannelCount() const override { return std::max(TwAudioPlugin::GetInputChannelCount(), 1); }
+    int GetOutputChannelCount() const override { return std::max(TwAudioPlugin::GetOutputChannelCount(), 1); }
+    int GetProcessingInputChannelCount() const override {
+        return std::max(TwAudioPlugin::GetProcessingInputChannelCount(), 1);
+    }
+    int GetProcessingOutputChannelCount() const override {
+        return std::max(TwAudioPlugin::GetProcessingOutputChannelCount(), 1);
+    }
+    int GetInputBusCount() const override;
+
+    void ProcessNote(const TwMIDINote& note) override;
+    void ProcessAftertouch(int offset, double position, int channel, int key, double pressure) override;
+    void ProcessPitchBend(int offset, double position, int channel, double value) override;
+    bool ProcessMIDIController(int offset, double position, int channel, int controller,
+                               double value) override;
+    /// Drivers that learn get the value, too.
+    void SendAutomation(int index, double value) override;
+
+private:
+    const std::unique_ptr<TwAudioEffectPluginHost> effectHost_;
+    TwModulationHost modulation_{*this};
+
+public:
+    TwAudioEffectPluginHost& GetEffectHost() { return *effectHost_; }
+    TwAudioEffectPlugin& effect;
+
+    TwLFO modulators[TwModulatorPresets::Count]{
+        {modulation_, 0}, {modulation_, 1}, {modulation_, 2}, {modulation_, 3}};
+    TwRelaxed<bool> modulatorsEnabled = true;
+    /// Modulators give a new value once in so many samples.
+    TwRelaxed<int32_t> maxLFOBlockSize = 32;
+    TwMultiParameter multiParameters[4]{
+        {modulation_, 0}, {modulation_, 1}, {modulation_, 2}, {modulation_, 3}};
+    TwMIDIControllers midiControllers{modulation_};
+
+    /// The MIDI controller that steps through the presets.
+    struct PresetController {
+        TwRelaxed<bool> enabled;
+        TwMIDISource source;
+        double lastValue = 0.5;
+    } presetController;
+
+    TwPresetManager presets;
+    TwModulatorPresets modulatorPresets{modulators};
+
+    std::vector<TwActivePreset> activePresets;
+    int32_t currentActivePreset = 0;
+    /// With active presets, the editor shows little more than them unless this is set.
+    bool editActivePresets = false;
+
+    /// Fed while `shown` is set. They show the channels as the effect gets them.
+    struct Meters {
+        LevelMeter input, sideChain, output, gainReduction;
+        std::atomic<bool> shown = false;
+    } meters;
+
+    /// What the editor shows while the user has not chosen; see `TwPreferences::EditorMode`.
+    int defaultEditorMode = 0;
+    std::unique_ptr<TwObject> editor;
+
+protected:
+    void PrepareBlock() override;
+    void PrepareForProcessingOnce() override;
+    void Process(const float* const* inputs, float* const* outputs, int count) override;
+    void FinishBlock() override;
+    void BeforeBlock() override;
+    int GetProcessorLatency() override { return effect.GetLatency(); }
+    int GetProcessorTailSize() override { return effect.GetTailSize(); }
+
+    /// Products that keep several settings at hand choose another one here.
+    virtual void SelectSettings(int /*slot*/) {}
+    /// Takes other settings and reports them to the host. Always true.
+    bool LoadPreset(TwXMLItem& preset);
+    /// For the destructor of the final class: nothing is loaded any more then.
+    TwSettingsLoader loader;
+
+private:
+    void BuildChannelNames(int busCount);
+    void CreateParameters();
+    void SetUpProcessing();
+    /// False when not everything could be read.
+    bool StoreStandardSettings(const TwStoreContext& context);
+
+    void StepPresetsBy(int channel, int source, double value);
+    void PrepareForProcessing(const float* const* inputs, int count);
+    void MeasureInput(const float* const* inputs, int count);
+    void MeasureOutput(const float* const* outputs, int count);
+
+    int32_t version_ = 0x070A00;
+    int32_t currentPreset_ = 0;
+    TwPluginParameter presetTriggers_[2]; // back, on
+
+    int channels_ = 0; // that the effect processes
+    TwProcessingContext context_;
+
+    TwLock settingsLock_; // taken before `lockA`
+    // With that lock held.
+    int accesses_ = 0, changes_ = 0;
+    struct Report {
+        bool processing = false, parameters = false;
+    } report_;
+};
+
+/// Makes the editor of a plug-in. The library's entry sets it; null: there are no editors.
+extern TwObject* (*CreateFrameEditor)(TwAudioEffectPluginToAudioPluginAdapter& frame);

@@ -1,0 +1,178 @@
+#include "core/exception.h"
+#include "plugin/frame/frame.h"
+#include "prims/sse.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+using Frame = TwAudioEffectPluginToAudioPluginAdapter;
+
+// --- Blocks ------------------------------------------------------------------------------------------------
+
+void Frame::BeforeBlock() {
+    if (offline) loader.LoadRequested(); // a file must not depend on how fast it is rendered
+}
+
+void Frame::PrepareBlock() {
+    bool moving =
+        modulatorsEnabled && std::any_of(std::begin(modulators), std::end(modulators),
+                                         [](const TwLFO& modulator) { return modulator.IsActive(); });
+    for (TwMultiParameter& multiParameter : multiParameters) moving |= multiParameter.UpdateSwitch();
+
+    interpolationStep = std::max<int>(maxLFOBlockSize, 1);
+    maxSubBlock = std::max(effect.info.maxBlockSize, 1);
+    if (moving) maxSubBlock = std::min(maxSubBlock, interpolationStep);
+}
+
+void Frame::PrepareForProcessingOnce() {
+    constexpr double Threshold = 2.0 / 3;
+    for (TwPluginParameter& trigger : presetTriggers_) {
+        const double value = trigger.value, before = std::exchange(trigger.smoothedValue, value);
+        if (value >= Threshold && before < Threshold)
+            loader.RequestSteps(&trigger == presetTriggers_ ? -1 : 1);
+    }
+    if (!modulatorsEnabled) return;
+    for (TwLFO& modulator : modulators) modulator.FollowEnabled();
+}
+
+void Frame::Process(const float* const* inputs, float* const* outputs, int count) {
+    PrepareForProcessing(inputs, count);
+    effect.UpdateIfNeeded();
+    effect.Process(context_, inputs, outputs, count);
+    MeasureOutput(outputs, count);
+}
+
+void Frame::PrepareForProcessing(const float* const* inputs, int count) {
+    context_ = GetTransportInfo();
+    // One that fails costs only itself.
+    const auto guarded = [](const auto& step) {
+        try {
+            step();
+        } catch (...) {
+            SwallowException("TwAudioEffectPluginToAudioPluginAdapter::PrepareForProcessing");
+        }
+    };
+    if (modulatorsEnabled) {
+        modulation_.links.ResetGroups();
+        for (TwLFO& modulator : modulators)
+            if (modulator.IsActive())
+                guarded([&] { modulator.ProcessBlock(context_, inputs, count, channels_); });
+    }
+    for (TwMultiParameter& multiParameter : multiParameters)
+        guarded([&] {
+            if (multiParameter.UpdateSwitch()) multiParameter.StepSwitch(count);
+        });
+    MeasureInput(inputs, count);
+}
+
+void Frame::MeasureInput(const float* const* inputs, int count) {
+    if (!meters.shown) return;
+    for (int c = 0; c < channels_; ++c) {
+        meters.input.AddBlock(c, inputs[c], count);
+        meters.sideChain.AddBlock(c, inputs[BusStride + c], count); // silence where there is no such bus
+    }
+}
+
+void Frame::MeasureOutput(const float* const* outputs, int count) {
+    if (!meters.shown) return;
+    for (int c = 0; c < channels_; ++c) {
+        meters.output.AddBlock(c, outputs[c], count);
+        if (effect.info.hasGainReduction)
+            meters.gainReduction.AddGain(c, effect.info.gainReduction[c], count);
+    }
+}
+
+void Frame::FinishBlock() {
+    for (TwLFO& modulator : modulators) modulator.SendAutomatedValue();
+}
+
+bool Frame::ApplyGainCorrection(double factor) {
+    TwPluginParameter* const end = effect.info.parameters + effect.info.parameterCount;
+    TwPluginParameter* const gain = std::find_if(
+        effect.info.parameters, end, [](const TwPluginParameter& record) { return record.outputGain; });
+    if (gain == end) return false;
+    if (gain->type != TwPluginParameter::Type::Float || !(factor > 0.0) || !std::isfinite(factor))
+        return true;
+    const double value = gain->value;
+    if (gain->text == &VolumeParameterText)
+        gain->Set(value * factor);
+    else if (gain->text == &SquaredVolumeParameterText)
+        gain->Set(value * std::sqrt(factor));
+    else
+        gain->Set(value + 20 * std::log10(factor));
+    ui.Refresh(TwUILink::Layout);
+    return true;
+}
+
+void Frame::ComputeOutputGainByAGC(const std::function<void()>& wait) {
+    constexpr int Waits = 40;
+    if (gainCompensation) {
+        ApplyGainCorrection(GetGainCorrection());
+        return;
+    }
+    struct Measuring {
+        explicit Measuring(Frame& frame) : frame(frame) { Set(true); }
+        ~Measuring() { Set(false); }
+        void Set(bool on) {
+            const SettingsAccess access(frame, SettingsAccess::Changing);
+            frame.gainCompensation = on;
+        }
+        Frame& frame;
+    };
+    const Measuring measuring(*this);
+    for (int i = 0; i < Waits; ++i) wait();
+    ApplyGainCorrection(GetGainCorrection());
+}
+
+// --- MIDI --------------------------------------------------------------------------------------------------
+
+/// The controller steps when it enters the upper or the lower third.
+void Frame::StepPresetsBy(int channel, int source, double value) {
+    PresetController& controller = presetController;
+    if (controller.source.Learn(channel, source)) ui.Refresh(TwUILink::MIDIWindow);
+    if (!controller.enabled || !controller.source.Accepts(channel, source)) return;
+    const double before = std::exchange(controller.lastValue, value);
+    if (before >= 1.0 / 3 && value < 1.0 / 3)
+        loader.RequestSteps(-1);
+    else if (before < 2.0 / 3 && value >= 2.0 / 3)
+        loader.RequestSteps(1);
+}
+
+void Frame::ProcessNote(const TwMIDINote& note) {
+    TwMIDIProcessor::ProcessNote(note);
+    midiControllers.Note(note);
+
+    const int channel = note.channel + 1;
+    if (presetController.source.Learn(channel, TwMIDISource::NoteOnVelocity))
+        ui.Refresh(TwUILink::MIDIWindow);
+    if (presetController.enabled &&
+        (presetController.source.Accepts(channel, TwMIDISource::Velocity) ||
+         (note.on && presetController.source.Accepts(channel, TwMIDISource::NoteOnVelocity))))
+        loader.RequestSteps(1);
+}
+
+void Frame::ProcessAftertouch(int offset, double position, int channel, int key, double pressure) {
+    TwMIDIProcessor::ProcessAftertouch(offset, position, channel, key, pressure);
+    midiControllers.Apply(channel + 1, TwMIDISource::Aftertouch, pressure);
+    StepPresetsBy(channel + 1, TwMIDISource::Aftertouch, pressure);
+}
+
+void Frame::ProcessPitchBend(int offset, double position, int channel, double value) {
+    TwMIDIProcessor::ProcessPitchBend(offset, position, channel, value);
+    midiControllers.Bend(channel + 1, value);
+    StepPresetsBy(channel + 1, TwMIDISource::PitchBend, (value + 1) / 2);
+}
+
+bool Frame::ProcessMIDIController(int offset, double position, int channel, int controller, double value) {
+    TwMIDIProcessor::ProcessMIDIController(offset, position, channel, controller, value);
+    midiControllers.Apply(channel + 1, controller, value);
+    StepPresetsBy(channel + 1, controller, value);
+    return true;
+}
+
+void Frame::SendAutomation(int index, double value) {
+    TwAudioPlugin::SendAutomation(index, value);
+    for (TwLFO& modulator : modulators) modulator.Record(index, value);
+    for (TwMultiParameter& multiParameter : multiParameters) multiParameter.Record(index, value);
+}

@@ -1,0 +1,152 @@
+#include "core/exception.h"
+#include "io/configuration.h"
+#include "io/hex_stream.h"
+#include "plugin/frame/frame.h"
+#include "presets/tree.h"
+
+#include <algorithm>
+
+using Frame = TwAudioEffectPluginToAudioPluginAdapter;
+
+namespace {
+
+/// A document of the time before versions were stored.
+constexpr int32_t OldestVersion = 0x050300;
+
+// Saving must not write back: the value may have changed meanwhile.
+void StoreFlag(const TwStoreContext& context, const TwString& key, TwRelaxed<bool>& flag, bool missing) {
+    bool value = flag;
+    context.StoreFlag(key, value, missing);
+    if (!context.saving) flag = value;
+}
+
+void StoreInt(const TwStoreContext& context, const TwString& key, TwRelaxed<int32_t>& number,
+              int32_t missing) {
+    int32_t value = number;
+    context.StoreInt(key, value, missing);
+    if (!context.saving) number = value;
+}
+
+} // namespace
+
+void Frame::Store(const TwStoreContext& context) {
+    const SettingsAccess access(*this, context.saving ? SettingsAccess::Reading : SettingsAccess::Changing);
+    context.StoreInt("Version", version_, OldestVersion, TwStoreContext::WriteAlways);
+
+    TwString mode = ChannelModeName(channelMode);
+    context.StoreText("ChannelMode", mode, {}, TwStoreContext::KeepMissing);
+    if (!context.saving) channelMode = ParseChannelMode(mode);
+    if (channelMode == TwChannelMode::Surround) {
+        TwString channels;
+        for (const bool on : surroundChannels) channels += on ? "1" : "0";
+        context.StoreText("SurroundChannelsEnable", channels, {}, TwStoreContext::KeepMissing);
+        for (int i = 0; i < std::min(channels.Length(), BusStride); ++i)
+            surroundChannels[i] = channels[i] != u'0';
+    }
+    if (!context.saving) {
+        if (const TwAttribute* old = context.item->FindAttribute("EnableSurroundProcessing"))
+            channelMode = old->value.ToInt64() != 0 ? TwChannelMode::Surround : TwChannelMode::LeftRight;
+        if (channelMode == TwChannelMode::Surround && channelsPerBus <= 2)
+            channelMode = TwChannelMode::LeftRight;
+    }
+
+    StoreFlag(context, "ControllersEnabled", midiControllers.controllersEnabled, false);
+    StoreFlag(context, "NoteControllersEnabled", midiControllers.noteControllersEnabled, false);
+    const TwStoreContext stepping = context.Sub("PreviousNextPresetController");
+    StoreFlag(stepping, "Enabled", presetController.enabled, false);
+    StoreInt(stepping, "Controller", presetController.source.number, 0);
+    StoreInt(stepping, "Channel", presetController.source.channel, 0);
+    StoreFlag(context, "Bypass", bypass, false);
+    StoreInt(context, "MaxLFOBlockSize", maxLFOBlockSize, 256);
+    StoreSettings(context);
+}
+
+void Frame::StoreSettings(const TwStoreContext& context) {
+    const SettingsAccess access(*this, context.saving ? SettingsAccess::Reading : SettingsAccess::Changing);
+    if (context.saving) {
+        effect.SaveSettings(*context.item);
+        StoreStandardSettings(context);
+        return;
+    }
+    std::exception_ptr failure;
+    try {
+        effect.LoadSettings(*context.item);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    const bool complete = StoreStandardSettings(context);
+    TwAudioPlugin::Store(context);
+    ui.Refresh(TwUILink::ActivePresets | TwUILink::MIDIWindow);
+    if (failure) std::rethrow_exception(failure);
+    if (!complete) throw TwException(Translate("Some settings are damaged."));
+}
+
+bool Frame::StoreStandardSettings(const TwStoreContext& context) {
+    const TwStoreContext lfos = context.Sub("LFOs");
+    bool complete = TwLFO::StoreAll(lfos, modulators, true);
+    StoreFlag(lfos, "Enabled", modulatorsEnabled, true);
+    midiControllers.StoreControllers(context);
+    complete &= TwMultiParameter::StoreAll(context.Sub("MultiParameters"), multiParameters);
+
+    if (context.saving || context.item->GetSubItem("ActivePreset")) {
+        const TwStoreContext active = context.Sub("ActivePreset");
+        active.StoreFlag("Edit", editActivePresets, false);
+        active.StoreInt("CurrentActivePreset", currentActivePreset, 0);
+    } else {
+        editActivePresets = true;
+    }
+    presets.StoreCurrentPresetIndex(context);
+    return complete;
+}
+
+bool Frame::LoadPreset(TwXMLItem& preset) {
+    SettingsAccess access(*this, SettingsAccess::Changing);
+    access.ReportParameters();
+    StoreSettings({false, &preset});
+    return true;
+}
+
+void Frame::LoadActivePreset() {
+    const int32_t index = currentActivePreset;
+    if (index < 0 || index >= std::ssize(activePresets)) return;
+    try {
+        TwXMLItem settings;
+        LoadPresetData(activePresets[index].preset, settings);
+        const SettingsAccess access(*this, SettingsAccess::Changing);
+        StoreSettings({false, &settings});
+        midiControllers.AssignMultiParameterControllers(multiParameters);
+        currentActivePreset = index; // the settings had one of their own
+        editActivePresets = false;
+    } catch (...) {
+        SwallowException("LoadActivePreset");
+    }
+}
+
+bool Frame::SetDefaultSettingsToCurrent() {
+    try {
+        const TwStoreDocument settings(true, "Settings");
+        Store(settings);
+        ChangeConfiguration(TwConfiguration::Global, [&](TwXMLItem& document) {
+            TwXMLItem::ToHexText(*document.GetOrAddSubItem("DefaultSettings"), settings.root, true);
+        });
+        return true;
+    } catch (...) {
+        SwallowException("TwAudioPlugin::SetDefaultSettingsToCurrent");
+        return false;
+    }
+}
+
+bool Frame::LoadDefaultSettings() {
+    try {
+        TwXMLItem document, settings;
+        LoadGlobalConfiguration(document);
+        const TwXMLItem* stored = document.GetSubItem("DefaultSettings");
+        if (!stored) return false;
+        ParseHexEncodedItem(*stored, settings, true);
+        Store({false, &settings});
+        return true;
+    } catch (...) {
+        SwallowException("TwAudioPlugin::LoadDefaultSettings");
+        return false;
+    }
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "plugin/modulation/modulator.h"
+#include "presets/manager.h"
+
+#include <array>
+#include <span>
+
+/// The presets of the modulators and what is made from them: those of one modulator, which leave alone what
+/// it moves, and those of all four together.
+class TwModulatorPresets {
+public:
+    static constexpr int Count = 4;
+
+    explicit TwModulatorPresets(std::span<TwLFO, Count> modulators);
+
+    /// Gives one modulator other settings and other targets.
+    void Randomize(int modulator, const TwPresets& presets);
+    /// Leaves up to three modulators on. `presets` are those of `one`.
+    void RandomizeAll(const TwPresets& presets);
+    void DisableAll();
+
+    std::array<TwPresetManager, Count> one; // they share their presets
+    TwPresetManager all;
+
+private:
+    std::span<TwLFO, Count> modulators_;
+    int32_t currentIndex_ = 0;
+};

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/string.h"
+
+#include <optional>
+
+/// What the user has chosen for all instances on the computer. Each call works on the file, so that what one
+/// instance changes is what all others read next; changing throws when the file cannot be written.
+namespace TwPreferences {
+
+/// Buses of eight channels instead of two. Hosts learn it when they load the plug-in.
+bool GetSurroundMode();
+void SetSurroundMode(bool on);
+bool GetConfirmationEnabled();
+void SetConfirmationEnabled(bool on);
+/// Nothing while the user has not chosen.
+std::optional<bool> GetTabletMode();
+void SaveTabletMode(bool on);
+
+/// How the editor shows the parameters.
+enum EditorMode { Sliders, Knobs, Buttons };
+int GetEditorMode(int defaultMode);
+void SetEditorMode(int mode);
+
+/// Of the editor, for the plug-in of that compact name. No width: the user has not chosen one.
+struct Size {
+    int width = 0, height = 0;
+};
+Size GetDefaultSize(const TwString& plugin);
+void SetDefaultSize(const TwString& plugin, Size size);
+void ResetDefaultSize(const TwString& plugin);
+
+} // namespace TwPreferences

@@ -1,0 +1,106 @@
+#include "plugin/frame/settings_loader.h"
+
+#include "core/exception.h"
+#include "core/thread.h"
+
+#include <utility>
+
+/// It looks for requests now and then, since waking it would take a system call on the audio thread. Its
+/// priority is the normal one: while settings are replaced there is no sound, so that has to be over soon.
+class TwSettingsLoader::Thread final : public TwThread {
+public:
+    ~Thread() override { StopAndWait(); }
+
+    static std::shared_ptr<Thread> Get() {
+        static platform::Lock lock;
+        static std::weak_ptr<Thread> shared;
+        const platform::LockGuard guard(lock);
+        std::shared_ptr<Thread> thread = shared.lock();
+        if (!thread) {
+            thread = std::make_shared<Thread>();
+            thread->Start();
+            shared = thread;
+        }
+        return thread;
+    }
+
+    void Add(TwSettingsLoader* loader) {
+        const platform::LockGuard guard(lock_);
+        loaders_.Append(loader);
+    }
+    void Remove(TwSettingsLoader* loader) {
+        const platform::LockGuard guard(lock_);
+        loaders_.RemoveIf([&](const TwSettingsLoader* each) { return each == loader; });
+    }
+
+private:
+    static constexpr uint32_t Interval = 20; // milliseconds
+
+    int Run() override {
+        while (!WaitForStop(Interval))
+            for (int i = 0; TwSettingsLoader* loader = Take(i); ++i) {
+                loader->LoadRequested();
+                loader->loading_.unlock();
+            }
+        return 0;
+    }
+
+    /// The next one with requests, which cannot go away until it is unlocked. Others can come and go.
+    TwSettingsLoader* Take(int& index) {
+        const platform::LockGuard guard(lock_);
+        for (; index < loaders_.Count(); ++index)
+            if (loaders_[index]->requested_.load() != Request() && loaders_[index]->loading_.try_lock())
+                return loaders_[index];
+        return nullptr;
+    }
+
+    platform::Lock lock_;
+    TwList<TwSettingsLoader*> loaders_;
+};
+
+TwSettingsLoader::TwSettingsLoader(std::function<void(const Request&)> load) : load_(std::move(load)) {}
+
+void TwSettingsLoader::Start() {
+    thread_ = Thread::Get();
+    thread_->Add(this);
+}
+
+void TwSettingsLoader::Stop() {
+    if (!thread_) return;
+    thread_->Remove(this);
+    { const platform::LockGuard untilLoaded(loading_); }
+    thread_.reset();
+}
+
+template<class F> void TwSettingsLoader::Add(const F& change) {
+    Request before = requested_.load(), after;
+    do {
+        after = before;
+        change(after);
+    } while (!requested_.compare_exchange_weak(before, after));
+}
+
+void TwSettingsLoader::RequestSteps(int steps) {
+    Add([&](Request& request) {
+        int16_t& sum = request.slot < 0 ? request.stepsBefore : request.steps;
+        sum = static_cast<int16_t>(sum + steps);
+    });
+}
+
+void TwSettingsLoader::RequestSlot(int slot) {
+    Add([&](Request& request) {
+        request.slot = slot;
+        request.steps = 0;
+    });
+}
+
+void TwSettingsLoader::LoadRequested() {
+    const platform::LockGuard guard(loading_);
+    const Request request = requested_.exchange(Request());
+    if (request == Request()) return;
+    try {
+        load_(request);
+    } catch (...) {
+        SwallowException("TwSettingsLoader::LoadRequested");
+    }
+}

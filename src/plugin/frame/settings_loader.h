@@ -1,0 +1,51 @@
+#pragma once
+
+#include "platform/lock.h"
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <memory>
+
+/// Loads settings for those who must not wait: notes, controllers and automation ask for other presets on the
+/// audio thread.
+///
+/// One thread for all plug-ins of the process looks after the requests, whether an editor is open or not. A
+/// thread that has time, such as one that renders to a file, calls `LoadRequested` itself.
+class TwSettingsLoader {
+public:
+    /// What comes together is loaded together.
+    struct Request {
+        int16_t stepsBefore = 0; // presets to go on, or back, in the present slot
+        int16_t steps = 0;       // the same in the new one
+        int32_t slot = -1;       // -1: the present one stays
+        bool operator==(const Request&) const = default;
+    };
+
+    explicit TwSettingsLoader(std::function<void(const Request&)> load);
+    ~TwSettingsLoader() { Stop(); }
+    TwSettingsLoader(const TwSettingsLoader&) = delete;
+    TwSettingsLoader& operator=(const TwSettingsLoader&) = delete;
+
+    /// Begins to look after the requests.
+    void Start();
+    /// Waits for what is being loaded. Nothing is loaded afterwards. For the owner's destructor.
+    void Stop();
+
+    // Any thread, without waiting.
+    void RequestSteps(int steps);
+    void RequestSlot(int slot);
+
+    /// Afterwards everything that was asked for is loaded.
+    void LoadRequested();
+
+private:
+    class Thread;
+    template<class F> void Add(const F& change);
+
+    const std::function<void(const Request&)> load_;
+    std::atomic<Request> requested_{Request()};
+    static_assert(std::atomic<Request>::is_always_lock_free);
+    platform::Lock loading_;
+    std::shared_ptr<Thread> thread_;
+};

@@ -1,0 +1,258 @@
+#include "plugin/frame/frame.h"
+
+#include "core/exception.h"
+#include "core/file.h"
+#include "core/tests/print.h"
+#include "io/configuration.h"
+#include "io/file_stream.h"
+#include "io/tests/temporary_folder.h"
+#include "plugin/frame/preferences.h"
+
+#include <algorithm>
+#include <cmath>
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Plays its input, times its only parameter.
+class GainEffect : public TwAudioEffectPlugin {
+public:
+    GainEffect() {
+        gain.type = TwPluginParameter::Type::Float;
+        gain.name = gain.key = "Gain";
+        gain.maximum = 4.0;
+        gain.value = gain.defaultValue = 1.0;
+        gain.text = &VolumeParameterText;
+        gain.outputGain = true;
+        info.parameters = &gain;
+        info.parameterCount = 1;
+        info.hasGainReduction = true;
+    }
+    int SetFormat(int, double) override { return 0; }
+    void Process(const TwProcessingContext&, const float* const* inputs, float* const* outputs,
+                 int count) override {
+        if (fails) throw TwException("No luck.");
+        info.gainReduction[0] = 0.25;
+        for (int i = 0; i < count; ++i) outputs[0][i] = outputs[1][i] = gain.value * inputs[0][i];
+    }
+    int GetLatency() override { return 100; }
+
+    TwPluginParameter gain;
+    bool fails = false;
+};
+
+class Frame : public TwAudioEffectPluginToAudioPluginAdapter {
+public:
+    Frame() : TwAudioEffectPluginToAudioPluginAdapter("Gain", CallPluginInterface<GainEffect>) {
+        Initialize();
+        SetSampleRate(48000.0);
+        SetChannelCounts(2, 2);
+    }
+    ~Frame() override { loader.Stop(); }
+    GainEffect& Effect() { return static_cast<GainEffect&>(effect); }
+
+    float Process(float level, int count = 256) {
+        std::vector<float> in(count, level), out(count, 1.0f), right(count, 1.0f);
+        const float* inputs[MaxEntries] = {in.data(), in.data()};
+        float* outputs[MaxEntries] = {out.data(), right.data()};
+        ProcessAudio(inputs, outputs, count, true);
+        return out.back();
+    }
+};
+
+struct FrameTest : testing::Test {
+    FrameTest() { setenv("XDG_DATA_HOME", folder.path.c_str(), 1); }
+    ~FrameTest() override { unsetenv("XDG_DATA_HOME"); }
+    TemporaryFolder folder;
+};
+
+TEST_F(FrameTest, NeedsItsEffect) {
+    struct Maker : TwAudioEffectPluginToAudioPluginAdapter {
+        explicit Maker(TwPluginInterface interface)
+            : TwAudioEffectPluginToAudioPluginAdapter("None", interface) {}
+    };
+    EXPECT_THROW(Maker(nullptr), TwException);
+    EXPECT_THROW(Maker([](void*, int64_t, TwCallArgs*) -> int64_t { return 0; }), TwException);
+}
+
+TEST_F(FrameTest, NamesItsChannels) {
+    const auto names = [] {
+        std::string all;
+        const Frame frame;
+        for (const TwString& name : frame.inputNames) all += name.ToUtf8() + "|";
+        for (const TwString& name : frame.outputNames) all += name.ToUtf8() + "|";
+        return all;
+    };
+    EXPECT_EQ(names(), "In L|In R|Out L|Out R|");
+    TwPreferences::SetSurroundMode(true);
+    EXPECT_EQ(names(), "In 0|In 1|In 2|In 3|In 4|In 5|In 6|In 7|"
+                       "Out 0|Out 1|Out 2|Out 3|Out 4|Out 5|Out 6|Out 7|");
+}
+
+TEST_F(FrameTest, AFailingEffectIsSilentAndComesBack) {
+    Frame frame;
+    EXPECT_FLOAT_EQ(frame.Process(0.5f), 0.5f);
+    frame.Effect().fails = true;
+    EXPECT_EQ(frame.Process(0.5f), 0.0f);
+    frame.Effect().fails = false;
+    EXPECT_FLOAT_EQ(frame.Process(0.5f), 0.5f);
+}
+
+TEST_F(FrameTest, CorrectsTheOutputGainInItsUnit) {
+    const struct {
+        const TwParameterText* text;
+        double before, factor, after;
+    } cases[] = {
+        {&VolumeParameterText, 1.0, 2.0, 2.0},     {&SquaredVolumeParameterText, 1.0, 4.0, 2.0},
+        {nullptr, 0.0, 1.5, 20 * std::log10(1.5)}, {&VolumeParameterText, 3.0, 2.0, 4.0},
+        {&VolumeParameterText, 1.0, 0.0, 1.0}, // nothing was measured
+    };
+    Frame frame;
+    TwPluginParameter& gain = frame.Effect().gain;
+    for (const auto& each : cases) {
+        gain.text = each.text;
+        gain.value = each.before;
+        EXPECT_TRUE(frame.ApplyGainCorrection(each.factor));
+        EXPECT_NEAR(gain.value, each.after, 1e-9);
+    }
+    gain.outputGain = false;
+    EXPECT_FALSE(frame.ApplyGainCorrection(2.0));
+}
+
+TEST_F(FrameTest, MakesTheOutputAsLoudAsTheInput) {
+    Frame frame;
+    TwPluginParameter& gain = frame.Effect().gain;
+    gain.value = 0.25;
+    float phase = 0.0f;
+    const auto play = [&] {
+        for (int i = 0; i < 100; ++i) frame.Process(phase = 0.3f - phase, 48);
+    };
+    int waits = 0;
+    EXPECT_THROW(frame.ComputeOutputGainByAGC([&] {
+        play();
+        if (++waits == 10) throw TwException("Processing has been cancelled.");
+    }),
+                 TwException);
+    EXPECT_EQ(gain.value, 0.25);
+    EXPECT_FALSE(frame.gainCompensation);
+    frame.ComputeOutputGainByAGC(play);
+    EXPECT_NEAR(gain.value, 1.0, 0.1);
+    EXPECT_FALSE(frame.gainCompensation);
+    gain.value = 0.25;
+    frame.ComputeOutputGainByAGC([] {}); // the host does not play
+    EXPECT_EQ(gain.value, 0.25);
+}
+
+TEST_F(FrameTest, MetersShowWhatPasses) {
+    Frame frame;
+    frame.Effect().gain.value = 0.5;
+    frame.Process(-0.5f);
+    EXPECT_EQ(frame.meters.input.Maximum(), 0.0);
+    frame.meters.shown = true;
+    frame.Process(-0.5f);
+    EXPECT_NEAR(frame.meters.input.Maximum(), 0.5, 1e-6);
+    EXPECT_NEAR(frame.meters.output.Maximum(), 0.25, 1e-6);
+    EXPECT_NEAR(frame.meters.gainReduction.Maximum(), 0.75, 1e-6);
+    EXPECT_LT(frame.meters.sideChain.Maximum(), 1e-6);
+}
+
+TEST_F(FrameTest, TellsTheHostOnceAndWithoutItsLocks) {
+    struct Host : TwAudioPluginAdapter {
+        explicit Host(Frame& frame) : frame(frame) { frame.adapter = this; }
+        void SendAutomation(int, double) override { Called(), ++values; }
+        void SendBypass(bool) override {}
+        void GenerateMIDIEvent(int, const uint8_t*) override {}
+        void ReportLatency() override { Called(), ++latencies; }
+        bool ChangeEditorSize(int, int) override { return false; }
+        /// The host may wait for another thread that wants the settings.
+        void Called() {
+            if (asked) return;
+            asked = true;
+            std::thread([this] { frame.Store(TwStoreDocument(true, "settings")); }).join();
+        }
+        Frame& frame;
+        bool asked = false;
+        int values = 0, latencies = 0;
+    };
+    Frame frame;
+    frame.presets.StoreNewPreset("One");
+    frame.SetUpsamplingFactor(4);
+    Host host(frame);
+    frame.SetUpsamplingFactor(1);
+    EXPECT_EQ(host.latencies, 1);
+    host.asked = false;
+    EXPECT_TRUE(frame.presets.LoadPresetAt(0));
+    EXPECT_EQ(host.values, frame.GetParameterCount());
+    frame.adapter = nullptr;
+}
+
+TEST_F(FrameTest, ActivePresetsComeWithTheProduct) {
+    TwXMLItem root("presets");
+    root.SetAttribute("NamePrefix", "Live ");
+    {
+        Frame frame;
+        frame.multiParameters[0].name = "Wah";
+        for (const double gain : {0.25, 0.75}) {
+            frame.Effect().gain.value = 4 * gain;
+            const TwStoreDocument settings(true, "preset");
+            frame.StoreSettings(settings);
+            TwXMLItem* preset = root.AddSubItem("preset");
+            preset->SetAttribute("Name", TwString::FromDouble(gain, 2));
+            TwXMLItem::ToHexText(*preset, settings.root, true);
+        }
+        TwXMLItem* damaged = root.AddSubItem("preset");
+        damaged->text = "12";
+    }
+    const TwString path = CombinePaths(TwFile::GetSystemPath(TwFile::UserDataPath), "Gainpresets.active");
+    TwFile::CreatePath(TwFile::GetDirectory(path));
+    root.SaveToFile(path, false);
+
+    Frame frame;
+    ASSERT_EQ(frame.activePresets.size(), 3u);
+    EXPECT_EQ(frame.activePresets[1].name, TwString("Live 0.75"));
+    EXPECT_NEAR(frame.GetParameter(0), 0.25, 1e-9) << "a new instance begins with the first one";
+    frame.editActivePresets = true;
+    for (const auto& [index, gain] : {std::pair(1, 0.75), {2, 0.75}, {3, 0.75}, {-1, 0.75}, {0, 0.25}}) {
+        frame.currentActivePreset = index;
+        frame.LoadActivePreset();
+        EXPECT_EQ(frame.currentActivePreset, index);
+        EXPECT_NEAR(frame.GetParameter(0), gain, 1e-9) << index;
+        EXPECT_FALSE(frame.editActivePresets);
+    }
+}
+
+TEST_F(FrameTest, PreferencesOfOlderAndOddFiles) {
+    using namespace TwPreferences;
+    EXPECT_FALSE(GetSurroundMode());
+    EXPECT_TRUE(GetConfirmationEnabled());
+    EXPECT_FALSE(GetTabletMode());
+    EXPECT_EQ(GetEditorMode(Knobs), Knobs);
+    EXPECT_EQ(GetDefaultSize("Gain").width, 0);
+    const auto set = [](TwConfiguration which, const char* key, const char* value) {
+        ChangeConfiguration(which, [&](TwXMLItem& document) {
+            document.SetAttribute(TwString::Literal(key), TwString::Literal(value));
+        });
+    };
+    for (const auto& [text, on] : {std::pair("-1", true), {"256", false}, {"1x", true}, {"", false}}) {
+        set(TwConfiguration::Plugin, "Surround", text);
+        EXPECT_EQ(GetSurroundMode(), on) << text;
+    }
+    for (const auto& [text, mode] : {std::pair("knobs", Knobs), {"Buttons", Buttons}, {"Dials", Sliders}}) {
+        set(TwConfiguration::Global, "EditorMode", text);
+        EXPECT_EQ(GetEditorMode(Knobs), mode) << text;
+    }
+    for (const auto& [text, width, height] :
+         {std::tuple("800,600", 800, 600), {"800;600", 800, 600}, {"800", 800, 0}, {"-5,x", 0, 0}}) {
+        set(TwConfiguration::Global, "DefaultSizeGain", text);
+        EXPECT_EQ(GetDefaultSize("Gain").width, width) << text;
+        EXPECT_EQ(GetDefaultSize("Gain").height, height) << text;
+    }
+    SetDefaultSize("Gain", {700, 500});
+    EXPECT_EQ(GetDefaultSize("Gain").height, 500);
+    ResetDefaultSize("Gain");
+    EXPECT_EQ(GetDefaultSize("Gain").width, 0);
+    SaveTabletMode(true);
+    EXPECT_EQ(GetTabletMode(), true);
+}
+
+} // namespace

@@ -1,0 +1,51 @@
+#include "product/settings_morph.h"
+
+#include "core/exception.h"
+
+#include <cmath>
+
+TwSettingsMorph::TwSettingsMorph(TwTarnwellAudioEffectPlugin& plugin)
+    : plugin_(plugin), own_(plugin.CopySlot(plugin.GetCurrentSlot())), values_(plugin.GetParameterCount()) {
+    // Another plug-in tells what the settings mean, so that this one plays on.
+    TwTarnwellAudioEffectPlugin reader;
+    reader.Initialize();
+    const int count = static_cast<int>(values_.size());
+    for (int i = 0; i < count; ++i) reader.SetParameter(i, plugin.GetParameter(i), true);
+    for (int corner = 0; corner < Corners; ++corner) {
+        reader.StoreSettings({false, plugin.CopySlot(corner).get()});
+        for (int i = 0; i < count; ++i) values_[i].corner[corner] = reader.GetParameter(i);
+    }
+}
+
+TwSettingsMorph::~TwSettingsMorph() {
+    if (!own_) return;
+    try {
+        plugin_.StoreSettings({false, own_.get()});
+    } catch (...) {
+        SwallowException("TwTarnwellAudioEffectPlugin::OnPresetMorph");
+    }
+}
+
+void TwSettingsMorph::Apply(double x, double y) {
+    struct Change {
+        int index;
+        double value;
+    };
+    std::vector<Change> changes;
+    for (int i = 0; i < static_cast<int>(values_.size()); ++i) {
+        const auto& [a, b, c, d] = values_[i].corner;
+        const double value = std::lerp(std::lerp(a, c, y), std::lerp(b, d, y), x);
+        if (std::fabs(value - plugin_.GetParameter(i)) > 1e-5) changes.push_back({i, value});
+    }
+    if (changes.empty()) return;
+    {
+        // No block hears half of it.
+        const TwLockGuard lock(plugin_.lockC);
+        for (const Change& change : changes) plugin_.SetParameter(change.index, change.value, true);
+        plugin_.ramps.Restart();
+        plugin_.effect.info.updatePending = true;
+    }
+    plugin_.ui.Refresh(TwUILink::Layout);
+    for (const Change& change : changes)
+        plugin_.SendAutomation(change.index, plugin_.GetParameter(change.index));
+}

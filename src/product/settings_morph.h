@@ -1,0 +1,29 @@
+#pragma once
+
+#include "product/tarnwell_plugin.h"
+
+#include <vector>
+
+/// Blends the settings of the slots "A" to "D". While it lives, `Apply` gives the plug-in what lies between
+/// them; unless `Keep` was called, the plug-in gets its own settings back at the end.
+class TwSettingsMorph {
+public:
+    explicit TwSettingsMorph(TwTarnwellAudioEffectPlugin& plugin);
+    ~TwSettingsMorph();
+    TwSettingsMorph(const TwSettingsMorph&) = delete;
+    TwSettingsMorph& operator=(const TwSettingsMorph&) = delete;
+
+    /// A is at (0, 0), B at (1, 0), C at (0, 1) and D at (1, 1). The host hears of all that changes.
+    void Apply(double x, double y);
+    void Keep() { own_.reset(); }
+
+private:
+    static constexpr int Corners = 4;
+
+    TwTarnwellAudioEffectPlugin& plugin_;
+    std::unique_ptr<TwXMLItem> own_;
+    struct Values {
+        double corner[Corners];
+    };
+    std::vector<Values> values_; // of each host parameter
+};

@@ -1,0 +1,140 @@
+#include "product/tarnwell_plugin.h"
+
+#include "core/exception.h"
+#include "core/random.h"
+#include "effect/ombrel_effect.h"
+#include "hosts/common/create_plugin.h"
+#include "io/configuration.h"
+#include "plugin/frame/preferences.h"
+
+#include <algorithm>
+
+using Product = TwTarnwellAudioEffectPlugin;
+
+Product::TwTarnwellAudioEffectPlugin()
+    : TwAudioEffectPluginToAudioPluginAdapter("Ombrel", OmbrelAudioEffectPluginInterface) {
+    defaultEditorMode = TwPreferences::Knobs;
+    TwXMLItem configuration;
+    LoadGlobalConfiguration(configuration);
+    sortParameters = configuration.GetAttribute("AutomationCompatibilityMode", "1").ToInt64() != 0;
+    for (auto& slot : slots_) slot = std::make_unique<TwXMLItem>("Preset");
+}
+
+void Product::Initialize() {
+    TwAudioEffectPluginToAudioPluginAdapter::Initialize();
+    currentSlot_ = 0;
+    previousSlot_ = -1;
+    const std::unique_ptr<TwXMLItem> settings = SaveSettings();
+    for (auto& slot : slots_) *slot = *settings;
+}
+
+std::unique_ptr<TwXMLItem> Product::SaveSettings() {
+    auto settings = std::make_unique<TwXMLItem>("Preset");
+    StoreSettings({true, settings.get()});
+    return settings;
+}
+
+void Product::Store(const TwStoreContext& context) {
+    const SettingsAccess access(*this, context.saving ? SettingsAccess::Reading : SettingsAccess::Changing);
+    int32_t factor = GetUpsamplingFactor(), current = currentSlot_;
+    context.StoreInt("upsampling", factor, 1, TwStoreContext::KeepMissing);
+    context.StoreFlag("hqupsampling", highQualityUpsampling, true, TwStoreContext::WriteAlways);
+    context.StoreFlag("AGC", gainCompensation, false, TwStoreContext::KeepMissing);
+    context.StoreInt("PresetIndex", current, 0, TwStoreContext::KeepMissing);
+    if (!context.saving) {
+        SetUpsamplingFactor(factor);
+        currentSlot_ = current = std::clamp(current, 0, SlotCount - 1);
+    }
+    for (int i = 0; i < SlotCount; ++i) {
+        if (i == current) continue; // that is the live one
+        const TwString name = "Preset" + TwString::FromInt32(i);
+        if (context.saving) {
+            TwXMLItem& item = *context.item->GetOrAddSubItem(name);
+            item = *slots_[i];
+            item.name = name;
+        } else if (const TwXMLItem* item = context.item->GetSubItem(name)) {
+            *slots_[i] = *item;
+        }
+    }
+    ui.Refresh(TwUILink::Header);
+
+    if (context.saving) return TwAudioEffectPluginToAudioPluginAdapter::Store(context);
+    try {
+        TwAudioEffectPluginToAudioPluginAdapter::Store(context);
+    } catch (...) {
+        SwallowException("TwTarnwellAudioEffectPlugin::Store");
+    }
+}
+
+void Product::SelectSettings(int slot) {
+    slot = std::clamp(slot, 0, SlotCount - 1);
+    const SettingsAccess access(*this, SettingsAccess::Reading);
+    const int before = currentSlot_;
+    if (slot == before) return;
+    slots_[before] = SaveSettings();
+    previousSlot_ = before;
+    currentSlot_ = slot;
+    ui.Refresh(TwUILink::Header);
+    try {
+        LoadPreset(*slots_[slot]);
+    } catch (...) {
+        SwallowException("OnChangePreset");
+    }
+}
+
+void Product::MoveToSlot(int slot) {
+    const SettingsAccess access(*this, SettingsAccess::Reading);
+    currentSlot_ = std::clamp(slot, 0, SlotCount - 1);
+    ui.Refresh(TwUILink::Header);
+}
+
+std::unique_ptr<TwXMLItem> Product::CopySlot(int slot) {
+    const SettingsAccess access(*this, SettingsAccess::Reading);
+    return slot == currentSlot_ ? SaveSettings() : std::make_unique<TwXMLItem>(*slots_[slot]);
+}
+
+void Product::ProcessProgramChange(int offset, double position, int channel, int program) {
+    TwMIDIProcessor::ProcessProgramChange(offset, position, channel, program);
+    loader.RequestSlot(program % SlotCount);
+}
+
+void Product::SetChannelMode(int mode) {
+    const SettingsAccess access(*this, SettingsAccess::Changing);
+    channelMode = std::clamp(mode, 0, TwChannelModeCount - 1);
+    ui.Refresh(TwUILink::Header);
+}
+
+void Product::Randomize(Randomness randomness) {
+    beforeRandomize_ = SaveSettings();
+    if (!activePresets.empty() && !editActivePresets)
+        return GenerateRandomSettingsForMultiParameters(randomness == Randomness::Slight ? 0.1 : 1.0);
+    if (randomness == Randomness::Slight) return GenerateRandomSettings(0.1);
+    if (randomness == Randomness::FromPresets) {
+        // The fewer presets there are, the more often something else may come, too.
+        const int count = GenerateRandomSettingsSmart();
+        if (count > 0 && (SharedRandom().Next() >> 16) % count != 0) return;
+    }
+    GenerateRandomSettings(1.0);
+}
+
+void Product::UndoRandomize() {
+    if (const std::unique_ptr<TwXMLItem> settings = std::move(beforeRandomize_))
+        StoreSettings({false, settings.get()});
+}
+
+TwString GetChannelModeHelp(int mode) {
+    const TwChannelMode& each = TwChannelModes[mode];
+    return "<p><b>" + TwString::Literal(each.name) + "</b><p>" +
+           Translate(TwString::Literal(each.description));
+}
+
+std::unique_ptr<TwAudioPlugin> CreatePluginObject() {
+    try {
+        auto plugin = std::make_unique<TwTarnwellAudioEffectPlugin>();
+        plugin->Initialize();
+        return plugin;
+    } catch (...) {
+        SwallowException("CreatePluginObject");
+        return nullptr;
+    }
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "plugin/frame/frame.h"
+
+#include <memory>
+
+/// The product: the vocoder in its frame, with eight sets of settings, "A" to "H", at hand. One of them is
+/// live; the others wait as documents.
+class TwTarnwellAudioEffectPlugin : public TwAudioEffectPluginToAudioPluginAdapter {
+public:
+    static constexpr int SlotCount = 8;
+
+    /// Throws when the effect cannot be created. `Initialize` completes the object.
+    TwTarnwellAudioEffectPlugin();
+    ~TwTarnwellAudioEffectPlugin() override { loader.Stop(); }
+    void Initialize();
+
+    /// The whole state, with all slots. Reading does not throw: what is damaged is left out.
+    void Store(const TwStoreContext& context) override;
+
+    /// Makes another slot live. The present one keeps the settings as they are now.
+    void SelectSettings(int slot) override;
+    int GetCurrentSlot() const { return currentSlot_; }
+    /// -1: none yet.
+    int GetPreviousSlot() const { return previousSlot_; }
+    /// The live settings go on in another slot and take the place of what it held.
+    void MoveToSlot(int slot);
+    /// What a slot holds, the live settings included.
+    std::unique_ptr<TwXMLItem> CopySlot(int slot);
+
+    void ProcessProgramChange(int offset, double position, int channel, int program) override;
+
+    void SetChannelMode(int mode);
+
+    enum class Randomness { Slight, Full, FromPresets };
+    /// Gives the plug-in random settings that sound different, more or less.
+    void Randomize(Randomness randomness);
+    /// Brings back what was there before the last `Randomize`, once.
+    void UndoRandomize();
+
+private:
+    std::unique_ptr<TwXMLItem> SaveSettings();
+
+    TwRelaxed<int32_t> currentSlot_ = 0, previousSlot_ = -1;
+    std::unique_ptr<TwXMLItem> slots_[SlotCount]; // what the live one holds is old
+    std::unique_ptr<TwXMLItem> beforeRandomize_;
+};
+
+/// Name and description of a channel mode, as rich text.
+TwString GetChannelModeHelp(int mode);

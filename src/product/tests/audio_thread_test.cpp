@@ -1,0 +1,112 @@
+#include "test_product.h"
+
+#include <atomic>
+#include <chrono>
+#include <gtest/gtest.h>
+#include <random>
+#include <thread>
+
+// What the audio thread does while everything happens around it. How long: seconds in OMBREL_STRESS_SECONDS.
+
+namespace {
+
+class CountingProduct : public TestProduct {
+public:
+    CountingProduct() : TestProduct(700) {}
+    ~CountingProduct() override { loader.Stop(); }
+    int processed = 0;
+
+private:
+    void FinishBlock() override {
+        TestProduct::FinishBlock();
+        ++processed;
+    }
+};
+
+TEST(AudioThread, PlaysOnWhateverHappens) {
+    const OwnUserData user;
+    const char* const wanted = std::getenv("OMBREL_STRESS_SECONDS");
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(wanted ? std::atoi(wanted) : 3);
+    const auto goesOn = [&] { return std::chrono::steady_clock::now() < end; };
+
+    CountingProduct plugin;
+    for (int i = 0; i < 3; ++i) {
+        plugin.Randomize(TestProduct::Randomness::Full);
+        plugin.presets.StoreNewPreset(TwString::FromInt32(i));
+    }
+
+    std::thread other([&] {
+        std::mt19937 random(1);
+        std::string state = SaveState(plugin);
+        while (goesOn()) {
+            switch (random() % 16) {
+            case 0: LoadState(plugin, state); break;
+            case 1: plugin.Randomize(TestProduct::Randomness::Slight); break;
+            case 2: plugin.Randomize(TestProduct::Randomness::Full); break;
+            case 3: plugin.Randomize(TestProduct::Randomness::FromPresets); break;
+            case 4: plugin.UndoRandomize(); break;
+            case 5: plugin.GetParameterValueName(static_cast<int>(random() % 1140)); break;
+            case 6: plugin.SetParameter(static_cast<int>(random() % 1140), 1e-3 * (random() % 1000)); break;
+            case 7: plugin.SelectSettings(random() % 8); break;
+            default: state = SaveState(plugin);
+            }
+            std::this_thread::sleep_for(std::chrono::milliseconds(random() % 10));
+        }
+    });
+
+    std::mt19937 random(2);
+    int dropped = 0, unexplained = 0;
+    while (goesOn()) {
+        for (int i = random() % 4; i > 0; --i) {
+            const auto a = static_cast<uint8_t>(random() % 128), b = static_cast<uint8_t>(random() % 128);
+            const uint8_t channel = random() % 16;
+            switch (random() % 64) {
+            case 0: plugin.Send(0xC0 | channel, a, 0); break;
+            case 1 ... 8: plugin.Send(0xE0 | channel, a, b); break;
+            case 9 ... 16: plugin.Send(0xD0 | channel, a, 0); break;
+            case 17 ... 32: plugin.Send(0xB0 | channel, a, b); break;
+            default: plugin.Send((random() & 1 ? 0x90 : 0x80) | channel, a, b);
+            }
+        }
+        if (const TwAudioPlugin::BlockLocks locks(plugin); locks)
+            plugin.SetParameter(static_cast<int>(random() % 1140), 1e-3 * (random() % 1000));
+        const int before = plugin.processed;
+        const std::vector<float>& output = plugin.Process(1 + random() % 700);
+        for (const float sample : output) ASSERT_TRUE(std::isfinite(sample));
+        if (plugin.processed == before) {
+            ++dropped;
+            std::this_thread::sleep_for(std::chrono::microseconds(200));
+        } else if (std::exchange(dropped, 0) > 0 && !(plugin.ui.Take() & TwUILink::Processing)) {
+            ++unexplained; // nobody has replaced any settings
+        }
+    }
+    other.join();
+    EXPECT_EQ(unexplained, 0);
+    EXPECT_GT(plugin.processed, 100);
+}
+
+// Hosts save projects while they play.
+TEST(AudioThread, IsNotDisturbedBySaving) {
+    const OwnUserData user;
+    CountingProduct plugin;
+    std::atomic<bool> done = false;
+    std::thread host([&] {
+        while (!done) SaveState(plugin);
+    });
+    const int automated[] = {plugin.Find("Volume"), plugin.Find("LFO 1 - Enabled"),
+                             plugin.Find("LFO 1 - Frequency"), plugin.Find("MultiParameter 1 - Switch time"),
+                             plugin.Find("MIDI controllers - Controller 1 Value")};
+    constexpr int Blocks = 2000;
+    for (int i = 0; i < Blocks; ++i) {
+        for (const int parameter : automated) plugin.SetParameter(parameter, i % 2);
+        plugin.Process(64);
+        for (const int parameter : automated)
+            ASSERT_NEAR(plugin.GetParameter(parameter), i % 2, 1e-9)
+                << plugin.GetParameterID(parameter).ToUtf8();
+    }
+    done = true;
+    host.join();
+    EXPECT_EQ(plugin.processed, Blocks);
+}
+
+} // namespace

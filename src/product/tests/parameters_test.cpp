@@ -1,0 +1,66 @@
+#include "core/tests/print.h"
+#include "test_product.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Parameters : testing::Test {
+    OwnUserData user;
+};
+
+// Host projects hold these numbers, and modulators refer to the identifiers.
+TEST_F(Parameters, HaveTheNumbersThatProjectsStore) {
+    TestProduct plugin;
+    EXPECT_EQ(plugin.GetParameterCount(), 1140);
+    const std::pair<int, const char*> known[] = {
+        {0, "Volume"},
+        {13, "Effects - Gate ratio"},
+        {14, "Detector - Attack"},
+        {18, "Detector - Freeze"},
+        {19, "Filters - Bands"},
+        {24, "LFO 1 - Enabled"},
+        {264, "Graph Frequencies carrier - Point 1 X"},
+        {588, "Effects - Saturation car"},
+        {590, "MIDI controllers - Controller 1 Enabled"},
+        {847, "Preset trigger - next"},
+    };
+    for (const auto& [index, id] : known) {
+        EXPECT_EQ(plugin.GetParameterID(index), TwString::Literal(id)) << index;
+        EXPECT_EQ(plugin.FindParameterIndex(TwString::Literal(id)), index);
+    }
+}
+
+TEST_F(Parameters, AnswerEveryQuestion) {
+    TestProduct plugin;
+    const std::string before = SaveState(plugin);
+    for (int i : {-1, INT32_MIN, 1140, 32767, INT32_MAX}) {
+        EXPECT_EQ(plugin.GetParameter(i), 0.0);
+        plugin.SetParameter(i, 1.0);
+        EXPECT_TRUE(plugin.GetParameterName(i).IsEmpty());
+        EXPECT_TRUE(plugin.GetParameterValueNameFrom01(i, 0.5).IsEmpty());
+        EXPECT_TRUE(plugin.GetParameterUnitsName(i).IsEmpty());
+        EXPECT_EQ(plugin.GetParameterDefaultValue(i), 0.5);
+        EXPECT_EQ(plugin.ParseParameterValueName(i, "1"), 0.0);
+    }
+    for (int i = 0; i < plugin.GetParameterCount(); ++i) {
+        const TwString id = plugin.GetParameterID(i);
+        EXPECT_FALSE(plugin.GetParameterName(i).IsEmpty()) << i;
+        EXPECT_EQ(plugin.FindParameterIndex(id), i) << id.ToUtf8();
+        const double value = plugin.GetParameter(i), defaultValue = plugin.GetParameterDefaultValue(i);
+        EXPECT_TRUE(value >= 0.0 && value <= 1.0) << id.ToUtf8();
+        EXPECT_TRUE(defaultValue >= 0.0 && defaultValue <= 1.0) << id.ToUtf8();
+        for (const double asked : {0.0, 0.3, 1.0}) {
+            const TwString text = plugin.GetParameterValueNameFrom01(i, asked);
+            EXPECT_FALSE(text.IsEmpty()) << id.ToUtf8();
+            EXPECT_TRUE(std::isfinite(plugin.ParseParameterValueName(i, text)))
+                << id.ToUtf8() << text.ToUtf8();
+        }
+        // Curves have no text for points that they lack.
+        EXPECT_TRUE(!plugin.GetParameterValueName(i).IsEmpty() || id.ToUtf8().starts_with("Graph "))
+            << id.ToUtf8();
+    }
+    EXPECT_EQ(SaveState(plugin), before) << "a question has changed something";
+}
+
+} // namespace

@@ -1,0 +1,141 @@
+#include "core/tests/print.h"
+#include "core/thread.h"
+#include "product/settings_morph.h"
+#include "test_product.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Slots : testing::Test {
+    OwnUserData user;
+};
+
+void WaitFor(const std::function<bool()>& condition) {
+    for (int i = 0; i < 500 && !condition(); ++i) TwThread::Sleep(10);
+    EXPECT_TRUE(condition());
+}
+
+TEST_F(Slots, KeepWhatWasChangedInThem) {
+    TestProduct plugin;
+    const double initial = plugin.GetParameter(0);
+    plugin.Set("Volume", 0.25);
+    plugin.SelectSettings(2);
+    EXPECT_EQ(plugin.GetParameter(0), initial);
+    EXPECT_EQ(plugin.GetPreviousSlot(), 0);
+    plugin.Set("Volume", 0.9);
+
+    TestProduct other; // slots travel with the state
+    LoadState(other, SaveState(plugin));
+    for (TestProduct* each : {&plugin, &other}) {
+        EXPECT_EQ(each->GetCurrentSlot(), 2);
+        each->SelectSettings(0);
+        EXPECT_NEAR(each->GetParameter(0), 0.25, 1e-9);
+        each->SelectSettings(2);
+        EXPECT_NEAR(each->GetParameter(0), 0.9, 1e-9);
+    }
+}
+
+TEST_F(Slots, FollowProgramChangesWithoutAnEditor) {
+    TestProduct plugin;
+    plugin.Set("Volume", 0.25);
+    plugin.Send(0xC0, 8, 0); // the slot that is live already
+    plugin.Process(64);
+    plugin.Send(0xC3, 13, 0);
+    plugin.Process(64);
+    WaitFor([&] { return plugin.GetCurrentSlot() == 5; });
+    EXPECT_EQ(plugin.GetPreviousSlot(), 0);
+}
+
+// A rendered file must not depend on how fast a thread was.
+TEST_F(Slots, AreThereInTheNextBlockOffline) {
+    TestProduct plugin;
+    plugin.SelectSettings(1);
+    plugin.Set("Volume", 0.0);
+    plugin.SelectSettings(0);
+    plugin.offline = true;
+    for (int i = 0; i < 20; ++i) {
+        plugin.Render(4);
+        EXPECT_GT(Peak(plugin.Process(512)), 1e-4f);
+        plugin.Send(0xC0, 1, 0);
+        EXPECT_LT(Peak(plugin.Process(512)), 1e-6f);
+        plugin.Send(0xC0, 0, 0);
+    }
+}
+
+TEST_F(Slots, StepThroughPresets) {
+    TestProduct plugin;
+    plugin.offline = true;
+    for (const double volume : {0.1, 0.2, 0.3}) {
+        plugin.Set("Volume", volume);
+        plugin.presets.StoreNewPreset(TwString::FromDouble(volume, 3));
+    }
+    plugin.presets.SetCurrentIndex(0);
+    plugin.presetController.enabled = true;
+    plugin.presetController.source.number = 1;
+    const auto volume = [&] {
+        plugin.Process(64); // takes up the request
+        plugin.Process(64); // loads before it begins
+        return std::round(plugin.GetParameter(0) * 1000) / 1000;
+    };
+    const auto controller = [&](int value) { plugin.Send(0xB0, 1, static_cast<uint8_t>(value)); };
+    controller(100);
+    EXPECT_EQ(volume(), 0.2);
+    controller(127); // still in the upper third
+    EXPECT_EQ(volume(), 0.2);
+    controller(10);
+    EXPECT_EQ(volume(), 0.1);
+
+    const int next = plugin.Find("Preset trigger - next"), back = plugin.Find("Preset trigger - previous");
+    plugin.SetParameter(next, 1.0);
+    EXPECT_EQ(volume(), 0.2);
+    EXPECT_EQ(volume(), 0.2);
+    plugin.SetParameter(next, 0.0);
+    volume();
+    plugin.SetParameter(next, 0.7);
+    EXPECT_EQ(volume(), 0.3);
+    plugin.SetParameter(back, 1.0);
+    EXPECT_EQ(volume(), 0.2);
+}
+
+TEST_F(Slots, Morph) {
+    TestProduct plugin;
+    const double volumes[] = {0.2, 0.4, 0.6, 1.0};
+    for (int i = 0; i < 4; ++i) {
+        plugin.SelectSettings(i);
+        plugin.Set("Volume", volumes[i]);
+    }
+    plugin.SelectSettings(6);
+    plugin.Set("Volume", 0.5);
+    const std::string before = SaveState(plugin);
+    {
+        TwSettingsMorph morph(plugin);
+        EXPECT_EQ(SaveState(plugin), before);
+        morph.Apply(0.5, 0.25);
+        EXPECT_NEAR(plugin.GetParameter(0), 0.75 * 0.3 + 0.25 * 0.8, 1e-9);
+        morph.Apply(1.0, 1.0);
+        EXPECT_NEAR(plugin.GetParameter(0), 1.0, 1e-9);
+    }
+    EXPECT_EQ(SaveState(plugin), before);
+    TwSettingsMorph morph(plugin);
+    morph.Apply(0.0, 1.0);
+    morph.Keep();
+    EXPECT_NEAR(plugin.GetParameter(0), 0.6, 1e-9);
+}
+
+TEST_F(Slots, RandomizingCanBeUndoneOnce) {
+    TestProduct plugin;
+    const std::string before = SaveState(plugin);
+    using Randomness = TestProduct::Randomness;
+    for (const Randomness randomness : {Randomness::Slight, Randomness::Full, Randomness::FromPresets}) {
+        plugin.Randomize(randomness);
+        EXPECT_NE(SaveState(plugin), before);
+        plugin.UndoRandomize();
+        EXPECT_EQ(SaveState(plugin), before);
+    }
+    plugin.Set("Volume", 0.1);
+    plugin.UndoRandomize();
+    EXPECT_NEAR(plugin.GetParameter(0), 0.1, 1e-9);
+}
+
+} // namespace
