@@ -1,7 +1,11 @@
-// Time per pixel of blending and stretching, ours and pixman's in turns.
+// Time of a whole editor, and per pixel of blending and stretching, ours and pixman's in turns.
 
+#include "gui/draw/bitmap_drawer.h"
+#include "gui/draw/font.h"
+#include "gui/pictures/built_in_style.h"
 #include "gui/raster/blits.h"
 #include "gui/raster/shapes.h"
+#include "io/resources.h"
 
 #include <chrono>
 #include <cstdio>
@@ -74,9 +78,62 @@ void Compare(const std::string& name, int pixels, const std::function<void()>& o
     std::printf("\n");
 }
 
+// A window full of controls, as it is painted when an editor opens: three layers, and on them 200 controls
+// with their plates, dials and texts.
+void MeasureEditor() {
+    constexpr int Width = 1200, Height = 800;
+    TwResourceSolution style;
+    TwMemoryStream bytes;
+    bytes.AttachExternal(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
+    style.LoadFromMemory(bytes);
+    TwBitmap dial, plate;
+    dial.LoadTGA(*style.Open("dial40"), true);
+    plate.LoadTGA(*style.Open("button"), true);
+    TwFont font;
+    TwMemoryStream* face = style.GetResource("fontregular")->GetMemoryStream();
+    font.LoadFromMemory(face->GetData(), int(face->GetSize()));
+    font.SetSize(12, 0);
+
+    TwBitmap window({Width, Height}, true);
+    TwDrawerToTwBitmap drawer(window);
+    using enum TwColorOp;
+    constexpr TwColor text{243, 242, 240, 255}, fill{111, 118, 68, 255}, grey{77, 73, 70, 255};
+    const auto paint = [&] {
+        drawer.FillRectangle({0, 0, Width - 1, Height - 1}, grey, Alphablend);
+        drawer.FillRoundRectangle({6, 6, Width - 7, Height - 7}, 3, {88, 84, 81, 255}, Alphablend);
+        drawer.FillRoundRectangle({10, 10, Width - 11, Height - 11}, 3, {64, 60, 58, 240}, Alphablend);
+        for (int i = 0; i < 200; ++i) {
+            const int x = 14 + i % 10 * 117, y = 14 + i / 10 * 38;
+            if (i % 2) { // a knob with its name and value
+                drawer.BitBlt({x, y, x + 39, y + 39}, dial, {}, 255, Alphablend);
+                drawer.FillCircle({x + 20, y + 9}, 3, {61, 175, 239, 255}, Alphablend);
+                drawer.AlignedTextOut(&font, {x + 44, y, x + 112, y + 18}, "Whitening", TwTextMiddle, text,
+                                      Alphablend);
+                drawer.AlignedTextOut(&font, {x + 44, y + 18, x + 112, y + 36}, "+24.0 %", TwTextMiddle, text,
+                                      Alphablend);
+            } else { // a button or slider with a bar
+                drawer.StretchBlt({x, y + 5, x + 111, y + 30}, plate, {5, 5, 18, 18}, 255, Alphablend);
+                drawer.FillRoundRectangle({x, y + 5, x + 60, y + 30}, 3, fill, Alphablend);
+                drawer.RoundRectangle({x, y + 5, x + 111, y + 30}, 3, {0, 0, 0, 120}, Alphablend);
+                drawer.AlignedTextOut(&font, {x, y + 5, x + 111, y + 30}, "Modulator 1",
+                                      TwTextCenter | TwTextMiddle | TwTextSingleLine, text, Alphablend);
+            }
+        }
+    };
+    double best = 1e9;
+    for (int round = 0; round < 100; ++round) {
+        const auto start = std::chrono::steady_clock::now();
+        paint();
+        const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+        best = std::min(best, time.count());
+    }
+    std::printf("editor of %d x %d with 200 controls: %.2f ms\n\n", Width, Height, best);
+}
+
 } // namespace
 
 int main() {
+    MeasureEditor();
     std::printf("%-44s %6s  %6s  %5s\n", "ns a pixel", "ours", "pixman", "ratio");
     using enum TwColorOp;
     for (auto [width, height] : {std::pair{48, 48}, {256, 256}, {1200, 800}}) {

@@ -1,19 +1,20 @@
 // How much of one core the vocoder takes in real time, for stereo at 48 kHz, and how much faster it is than
-// the plain vocoder of the tests. Each figure is the best of many short runs, so other programs hardly
-// matter.
+// the plain vocoder of the tests. What is compared runs in turns, and each figure is the best of many short
+// runs, so other programs hardly matter.
 
 #include "effect/vocoder/tests/plain_vocoder.h"
 
 #include <chrono>
 #include <cmath>
 #include <cstdio>
+#include <functional>
 #include <memory>
 #include <vector>
 
 namespace {
 
 constexpr double SampleRate = 48000;
-constexpr int Length = 2048;
+constexpr int Length = 1024;
 
 struct Setup {
     int bandCount = 32, carrierOrder = 3, modulatorOrder = 2;
@@ -24,115 +25,130 @@ struct Setup {
     bool mixed = false; // the band matrix is in use
 };
 
-/// Per cent of real time. `plan` and `process` are called for every block.
-template<class Plan, class Process> double Measure(const Setup& setup, int runs, Plan plan, Process process) {
-    VocoderParameters parameters;
-    parameters.bandCount = setup.bandCount;
-    parameters.carrierOrder = setup.carrierOrder;
-    parameters.modulatorOrder = setup.modulatorOrder;
-    parameters.mode = setup.mode;
-    VocoderBands bands;
-    if (setup.mixed)
-        for (int b = 1; b < VocoderMaxBands; ++b) bands.matrix[b - 1][b] = 1;
-    plan(bands, parameters);
-
-    std::vector<float> carrier(Length), modulator(Length), left(Length), right(Length);
-    uint32_t random = 1;
-    for (int i = 0; i < Length; ++i) {
-        random = random * 1664525 + 1013904223;
-        carrier[i] = setup.level * static_cast<float>(2 * std::fmod(i * 110 / SampleRate, 1.0) - 1);
-        modulator[i] = setup.level * static_cast<int32_t>(random) / 2147483648.0f;
+class Contestant {
+public:
+    Contestant(const Setup& setup, const VocoderVariant* variant) : setup_(setup) {
+        parameters_.bandCount = setup.bandCount;
+        parameters_.carrierOrder = setup.carrierOrder;
+        parameters_.modulatorOrder = setup.modulatorOrder;
+        parameters_.mode = setup.mode;
+        if (setup.mixed)
+            for (int b = 1; b < VocoderMaxBands; ++b) bands_.matrix[b - 1][b] = 1;
+        if (variant) {
+            kernel_ = std::make_unique<VocoderKernel>(*variant);
+            kernel_->SetFormat(2);
+        } else {
+            plain_ = std::make_unique<PlainVocoder>(2, SampleRate);
+        }
+        Plan();
+        uint32_t random = 1;
+        for (int i = 0; i < Length; ++i) {
+            random = random * 1664525 + 1013904223;
+            carrier_[i] = setup.level * static_cast<float>(2 * std::fmod(i * 110 / SampleRate, 1.0) - 1);
+            modulator_[i] = setup.level * static_cast<int32_t>(random) / 2147483648.0f;
+        }
     }
-    double best = 1e9;
-    for (int run = 0; run < runs; ++run) {
+
+    void Run() {
         const auto start = std::chrono::steady_clock::now();
-        for (int first = 0, block = 0; first < Length; first += setup.block, ++block) {
-            if (setup.sweep) {
-                parameters.formantShift = 12 * std::sin(block * 0.1 + run);
-                plan(bands, parameters);
+        for (int first = 0; first < Length; first += setup_.block) {
+            if (setup_.sweep) {
+                parameters_.formantShift = 12 * std::sin(++step_ * 0.1);
+                Plan();
             }
             const float* in[2 * VocoderMaxChannels] = {};
-            in[0] = in[1] = &carrier[first];
-            in[VocoderMaxChannels] = in[VocoderMaxChannels + 1] = &modulator[first];
-            float* out[] = {&left[first], &right[first]};
-            process(bands, parameters, in, out, std::min(setup.block, Length - first));
+            in[0] = in[1] = carrier_ + first;
+            in[VocoderMaxChannels] = in[VocoderMaxChannels + 1] = modulator_ + first;
+            float* out[] = {left_ + first, right_ + first};
+            if (kernel_)
+                kernel_->Process(*plan_, bands_, parameters_, in, out, setup_.block);
+            else
+                plain_->Process(bands_, parameters_, in, out, setup_.block);
         }
         const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-        best = std::min(best, time.count());
+        best = std::min(best, 100 * time.count() * SampleRate / Length);
     }
-    return 100 * best / (Length / SampleRate);
-}
 
-double MeasureKernel(const VocoderVariant& variant, const Setup& setup) {
-    auto plan = std::make_unique<VocoderPlan>();
-    auto kernel = std::make_unique<VocoderKernel>(variant);
-    kernel->SetFormat(2);
-    return Measure(
-        setup, 500, [&](auto& bands, auto& parameters) { PlanVocoder(*plan, bands, parameters, SampleRate); },
-        [&](auto&... arguments) { kernel->Process(*plan, arguments...); });
-}
+    double best = 1e9; // per cent of real time
 
-double MeasurePlain(const Setup& setup) {
-    PlainVocoder vocoder(2, SampleRate);
-    return Measure(
-        setup, 50, [&](auto& bands, auto& parameters) { vocoder.Plan(bands, parameters); },
-        [&](auto&... arguments) { vocoder.Process(arguments...); });
+private:
+    void Plan() {
+        if (kernel_)
+            PlanVocoder(*plan_, bands_, parameters_, SampleRate);
+        else
+            plain_->Plan(bands_, parameters_);
+    }
+
+    Setup setup_;
+    VocoderParameters parameters_;
+    VocoderBands bands_;
+    std::unique_ptr<VocoderPlan> plan_ = std::make_unique<VocoderPlan>();
+    std::unique_ptr<VocoderKernel> kernel_;
+    std::unique_ptr<PlainVocoder> plain_;
+    float carrier_[Length], modulator_[Length], left_[Length], right_[Length];
+    int step_ = 0;
+};
+
+/// The best times of all, after as many rounds as fit into a second or two.
+std::vector<double> Race(const std::vector<std::pair<Setup, const VocoderVariant*>>& entries) {
+    std::vector<std::unique_ptr<Contestant>> contestants;
+    for (const auto& [setup, variant] : entries)
+        contestants.push_back(std::make_unique<Contestant>(setup, variant));
+    const auto start = std::chrono::steady_clock::now();
+    while (std::chrono::steady_clock::now() - start < std::chrono::seconds(2))
+        for (auto& contestant : contestants) contestant->Run();
+    std::vector<double> times;
+    for (auto& contestant : contestants) times.push_back(contestant->best);
+    return times;
 }
 
 } // namespace
 
 int main() {
-    const struct {
-        const char* name;
-        Setup setup;
-    } setups[] = {
+    std::vector<const VocoderVariant*> variants;
+    for (const VocoderVariant& variant : VocoderVariants)
+        if (variant.isUsable) variants.push_back(&variant);
+
+    std::printf("%-34s%10s", "share of real time", "plain");
+    for (const VocoderVariant* variant : variants) std::printf("%20s", variant->name);
+    const std::pair<const char*, Setup> setups[] = {
         {"32 bands, orders 3 and 2", {}},
         {"100 bands, orders 3 and 2", {100}},
         {"100 bands, orders 10 and 10", {100, 10, 10}},
     };
-    double plain[std::size(setups)];
-    std::printf("%-32s", "share of real time");
-    for (size_t i = 0; i < std::size(setups); ++i) std::printf("%30s", setups[i].name);
-    std::printf("\n%-32s", "plain");
-    for (size_t i = 0; i < std::size(setups); ++i)
-        std::printf("%28.2f %%", plain[i] = MeasurePlain(setups[i].setup));
-    for (const VocoderVariant& variant : VocoderVariants) {
-        if (!variant.isUsable) continue;
-        std::printf("\n%-32s", variant.name);
-        for (size_t i = 0; i < std::size(setups); ++i) {
-            const double share = MeasureKernel(variant, setups[i].setup);
-            std::printf("%11.2f %% (1/%4.1f of plain)", share, plain[i] / share);
-        }
+    for (const auto& [name, setup] : setups) {
+        std::vector<std::pair<Setup, const VocoderVariant*>> entries = {{setup, nullptr}};
+        for (const VocoderVariant* variant : variants) entries.push_back({setup, variant});
+        const std::vector<double> times = Race(entries);
+        std::printf("\n%-34s%8.2f %%", name, times[0]);
+        for (size_t i = 1; i < times.size(); ++i)
+            std::printf("%9.2f %% (1/%4.1f)", times[i], times[0] / times[i]);
     }
 
-    const Setup usual{100};
-    const auto with = [&](auto change) {
-        Setup setup = usual;
-        change(setup);
-        return setup;
-    };
+    std::printf("\n\n%-44s", "100 bands, times the usual cost");
+    for (const VocoderVariant* variant : variants) std::printf("%20s", variant->name);
+    const Setup usual{100}, shortBlocks{100, 3, 2, 32};
     const struct {
         const char* name;
-        Setup setup, reference;
+        Setup reference;
+        void (*change)(Setup&);
     } comparisons[] = {
-        {"blocks of 32", with([](Setup& s) { s.block = 32; }), usual},
-        {"blocks of 1", with([](Setup& s) { s.block = 1; }), usual},
-        {"silence", with([](Setup& s) { s.level = 0; }), usual},
-        {"formant sweep", with([](Setup& s) { s.sweep = true; }), usual},
-        {"formant sweep, blocks of 32", with([](Setup& s) { s.sweep = true, s.block = 32; }),
-         with([](Setup& s) { s.block = 32; })},
-        {"band matrix", with([](Setup& s) { s.mixed = true; }), usual},
-        {"dual mode", with([](Setup& s) { s.mode = VocoderMode::DualVocoder; }), usual},
+        {"blocks of 32", usual, [](Setup& s) { s.block = 32; }},
+        {"blocks of 1", usual, [](Setup& s) { s.block = 1; }},
+        {"silence", usual, [](Setup& s) { s.level = 0; }},
+        {"formant sweep", usual, [](Setup& s) { s.sweep = true; }},
+        {"formant sweep, blocks of 32", shortBlocks, [](Setup& s) { s.sweep = true; }},
+        {"band matrix", usual, [](Setup& s) { s.mixed = true; }},
+        {"dual mode", usual, [](Setup& s) { s.mode = VocoderMode::DualVocoder; }},
     };
-    std::printf("\n\n%-32s", "100 bands, times the usual cost");
-    for (const VocoderVariant& variant : VocoderVariants)
-        if (variant.isUsable) std::printf("%10s", variant.name);
     for (const auto& comparison : comparisons) {
-        std::printf("\n%-32s", comparison.name);
-        for (const VocoderVariant& variant : VocoderVariants)
-            if (variant.isUsable)
-                std::printf("%10.2f", MeasureKernel(variant, comparison.setup) /
-                                          MeasureKernel(variant, comparison.reference));
+        Setup changed = comparison.reference;
+        comparison.change(changed);
+        std::printf("\n%-44s", comparison.name);
+        for (const VocoderVariant* variant : variants) {
+            const std::vector<double> times = Race({{comparison.reference, variant}, {changed, variant}});
+            std::printf("%20.2f", times[1] / times[0]);
+        }
     }
     std::printf("\n");
 }

@@ -3,6 +3,7 @@
 #include "core/file_enumerator.h"
 #include "core/formatter.h"
 #include "core/system_error.h"
+#include "core/words.h"
 
 #include "platform/file.h"
 #include "platform/folder.h"
@@ -52,20 +53,6 @@ void Visit(const TwString& path, const TwFile::Callback& callback, bool skipSelf
             callback(item, false);
     }
     if (!skipSelf) callback(path, true);
-}
-
-/// Letters, digits and a few signs stay; every other byte becomes %XX.
-std::string EncodeForAddress(const std::string& text) {
-    std::string result;
-    for (const unsigned char c : text) {
-        const bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
-        if (plain ||
-            (c != 0 && std::string_view("-._~").find(static_cast<char>(c)) != std::string_view::npos))
-            result += static_cast<char>(c);
-        else
-            result += {'%', "0123456789ABCDEF"[c >> 4], "0123456789ABCDEF"[c & 15]};
-    }
-    return result;
 }
 
 } // namespace
@@ -156,10 +143,10 @@ void TwFile::ExecuteWWW(const TwString& address) {
 
 void TwFile::ExecuteMail(const TwString& address, const TwString& subject) {
     try {
-        std::string text = "mailto: " + address.ToUtf8();
+        TwString text = "mailto: " + address;
         // Unencoded, an "&" would end the subject and begin another field of the mail.
-        if (!subject.IsEmpty()) text += "?subject=" + EncodeForAddress(subject.ToUtf8());
-        platform::openWithDesktop(text, "");
+        if (!subject.IsEmpty()) text += "?subject=" + PercentEncode(subject);
+        platform::openWithDesktop(text.ToUtf8(), "");
     } catch (...) {
         SwallowException("TwFile::ExecuteMail");
     }

@@ -86,6 +86,18 @@ TwString JoinWithDash(const TwString& a, const TwString& b) {
     return b.IsEmpty() ? a : a + " - " + b;
 }
 
+TwString PercentEncode(const TwString& text) {
+    TwString encoded;
+    for (const char c : text.ToUtf8()) {
+        const auto byte = static_cast<uint8_t>(c);
+        if (TwCharFilter::AlphaStrictFilter.IsAllowed(byte))
+            encoded.AppendChar(byte);
+        else
+            encoded += "%" + TwString::FromInt32(byte, 16, 2, u'0');
+    }
+    return encoded;
+}
+
 uint8_t HexDigitValue(char16_t c) {
     if (c >= u'0' && c <= u'9') return static_cast<uint8_t>(c - u'0');
     const char16_t lower = Lower(c);

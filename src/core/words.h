@@ -16,5 +16,8 @@ int WordSimilarity(const TwString& a, const TwString& b);
 /// Leaves letters and digits only; a word of digits joins the word before it.
 void NormalizeWords(TwStringList& words);
 
+/// For addresses and forms: letters and digits stay, every other byte of the UTF-8 text becomes %XX.
+TwString PercentEncode(const TwString& text);
+
 /// Throws for anything but a hexadecimal digit.
 uint8_t HexDigitValue(char16_t c);

@@ -1,8 +1,10 @@
 #include "io/http_stream.h"
 
+#include "core/char_filter.h"
 #include "core/exception.h"
 #include "core/file.h"
 #include "core/formatter.h"
+#include "core/words.h"
 
 #include <algorithm>
 #include <string>
@@ -18,22 +20,6 @@ constexpr int64_t HeaderLimit = 64 << 10;
 void AppendEscaped(TwString& text, uint8_t byte) {
     text.AppendChar(u'%');
     text.AppendString(TwString::FromInt32(byte, 16, 2, u'0'));
-}
-
-bool IsLetterOrDigit(char16_t c) {
-    return (c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z');
-}
-
-/// As forms are posted: UTF-8.
-TwString EncodeFormText(const TwString& text) {
-    TwString encoded;
-    for (const char c : text.ToUtf8()) {
-        if (IsLetterOrDigit(static_cast<uint8_t>(c)))
-            encoded.AppendChar(c);
-        else
-            AppendEscaped(encoded, static_cast<uint8_t>(c));
-    }
-    return encoded;
 }
 
 template<class F> TwString JoinFields(const TwHTTPStream::Fields& fields, const F& encode) {
@@ -87,7 +73,7 @@ TwURL SplitURL(TwString url) {
 TwString UrlEncode(const TwString& text) {
     TwString encoded;
     for (int i = 0; i < text.Length(); ++i) {
-        if (IsLetterOrDigit(text[i]))
+        if (TwCharFilter::AlphaStrictFilter.IsAllowed(text[i]))
             encoded.AppendChar(text[i]);
         else
             AppendEscaped(encoded, static_cast<uint8_t>(text[i]));
@@ -114,7 +100,7 @@ void TwHTTPStream::OpenPostText(const TwURL& url, const Fields& fields) {
     query_.Clear();
     body_.Clear();
     body_.WriteString(JoinFields(fields, [](const TwAttribute& field) {
-        return EncodeFormText(field.name) + "=" + EncodeFormText(field.value);
+        return PercentEncode(field.name) + "=" + PercentEncode(field.value);
     }));
     Open(url);
 }

@@ -100,9 +100,16 @@ void TwMLParser::ThrowInvalid(const TwString& reason) {
     throw TwException({}, Translate("Invalid file contents. ") + Translate(reason), 256);
 }
 
+void TwMLParser::ThrowTooLarge() { ThrowInvalid("The document is too large."); }
+
 TwMLParser::Source::Source(const TwString& text) : chunk_(text) {
     next_ = chunk_.Reserve(size_t{1} + chunk_.Length());
     end_ = next_ + chunk_.Length();
+}
+
+void TwMLParser::Source::CountPart() {
+    constexpr int MaxParts = 2'000'000;
+    if (++parts_ > MaxParts) ThrowTooLarge();
 }
 
 /// Makes sure that there is a character at `next_`, where possible.
@@ -279,6 +286,7 @@ TwList<TwAttribute, 2> SortAttributes(std::vector<std::unique_ptr<TwAttribute>>&
 bool TwMLParser::ParseStartTag(Source& source) {
     const TwString name = source.ReadWord();
     if (name.IsEmpty()) ThrowInvalid("No element name found.");
+    source.CountPart();
 
     std::vector<std::unique_ptr<TwAttribute>> found;
     bool empty = false, instruction = false;
@@ -301,6 +309,7 @@ bool TwMLParser::ParseStartTag(Source& source) {
         if (source.NextSpecialChar() != u'=')
             ThrowInvalid("Invalid character found where attribute expected.");
         const TwString value = source.NextSpecialChar() == u'"' ? source.ReadQuoted() : source.ReadWord();
+        source.CountPart();
         found.push_back(std::make_unique<TwAttribute>());
         found.back()->name = std::move(attributeName);
         found.back()->value = TwXMLEntityTable::Unescape(value);

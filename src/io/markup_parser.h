@@ -31,6 +31,8 @@ public:
     private:
         friend class TwMLParser;
 
+        /// Elements and attributes take up to fifty times the memory of their text.
+        void CountPart();
         bool Refill();
         /// Moves on to the next character that is not white space. False at the end.
         bool SkipSpaces();
@@ -48,12 +50,14 @@ public:
         const char16_t* next_ = u"";
         const char16_t* end_ = next_;
         bool atEnd_ = false;
+        int parts_ = 0;
     };
 
     /// False when there was no markup at all. What is wrong with it is thrown.
     bool Parse(Source& source);
 
     [[noreturn]] static void ThrowInvalid(const TwString& reason);
+    [[noreturn]] static void ThrowTooLarge();
 
 protected:
     // Both may end the parsing by returning true.

@@ -1,8 +1,8 @@
 #include "io/save_file.h"
 
 #include "core/exception.h"
+#include "core/file.h"
 #include "core/formatter.h"
-#include "core/system_error.h"
 #include "io/memory_stream.h"
 #include "platform/error.h"
 #include "platform/file.h"
@@ -23,11 +23,10 @@ void SaveFile(const TwString& path, TwMemoryStream& content) {
 }
 
 void KeepDamagedFile(const TwString& path) {
-    const std::string name = path.ToUtf8();
-    if (!platform::fileExists(name)) return;
+    if (!TwFile::Exists(path)) return;
     // Earlier ones are kept, too: the first may be the one with everything in it.
-    std::string kept = name + ".damaged";
-    for (int number = 2; platform::fileExists(kept); ++number)
-        kept = name + ".damaged" + std::to_string(number);
-    if (!platform::renameFile(name, kept)) ThrowSystemError(Format("Could not rename \"{0}\".", path));
+    TwString kept = path + ".damaged";
+    for (int number = 2; TwFile::Exists(kept); ++number)
+        kept = path + ".damaged" + TwString::FromInt32(number);
+    TwFile::Rename(path, kept);
 }

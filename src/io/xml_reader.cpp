@@ -53,6 +53,22 @@ private:
     bool complete_ = false;
 };
 
+namespace {
+
+/// A few kilobytes can inflate to gigabytes.
+class InflatedDocument : public TwZLibStream {
+public:
+    explicit InflatedDocument(TwStream& source) { Open(&source, false); }
+
+    int Read(uint8_t* buffer, int size) override {
+        constexpr int64_t MaxSize = 64 << 20;
+        if (GetPosition() > MaxSize) TwMLParser::ThrowTooLarge();
+        return TwZLibStream::Read(buffer, size);
+    }
+};
+
+} // namespace
+
 bool TwXMLItem::Parse(TwStream& source) {
     ClearContent();
     TwCodecReader reader(source);
@@ -86,8 +102,7 @@ void TwXMLItem::LoadCompressed(TwStream& source) {
     bool found;
     // The compression method, which no markup can begin with.
     if ((first & 15) == 8) {
-        TwZLibStream stream;
-        stream.Open(&source, false);
+        InflatedDocument stream(source);
         found = Parse(stream);
         // The check sum stands at the end.
         uint8_t rest[1024];

@@ -14,10 +14,6 @@ bool writeConsole(const void* data, std::size_t size) {
 
 bool flushConsole() { return succeeded(std::fflush(stdout)); }
 
-bool writeErrorConsole(std::string_view text) {
-    return std::fwrite(text.data(), 1, text.size(), stderr) == text.size() || succeeded(-1);
-}
-
 std::size_t readConsole(void* data, std::size_t size) { return std::fread(data, 1, size, stdin); }
 
 bool readConsoleLine(char* text, std::size_t size) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstddef>
-#include <string_view>
 
 // The terminal, or whatever the process's standard input and output are connected to. Bytes go through the
 // buffers that the rest of the process uses, so that its own output does not get out of order. Text is UTF-8.
@@ -9,7 +8,6 @@ namespace platform {
 
 bool writeConsole(const void* data, std::size_t size);
 bool flushConsole();
-bool writeErrorConsole(std::string_view text);
 
 // Waits until all bytes are there or the input ends; returns how many there are.
 std::size_t readConsole(void* data, std::size_t size);

@@ -54,7 +54,6 @@ public:
     void wait(Lock& held) { pthread_cond_wait(&handle, &held.handle); }
     // The deadline is a time of milliseconds() in clock.h. Returns false when it has passed.
     bool waitUntil(Lock& held, std::int64_t deadline);
-    void wakeOne() { pthread_cond_signal(&handle); }
     void wakeAll() { pthread_cond_broadcast(&handle); }
 
 private:

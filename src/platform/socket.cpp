@@ -73,11 +73,6 @@ bool findHost(const std::string& host, HostAddress& address) {
     return true;
 }
 
-std::string localHostName() {
-    char name[256] = {};
-    return succeeded(gethostname(name, sizeof name - 1)) ? name : "";
-}
-
 bool Socket::create() {
     close();
     descriptor = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, IPPROTO_TCP);

@@ -14,7 +14,6 @@ struct HostAddress {
 
 // Takes a name or a number like "127.0.0.1". Asks the network and may take seconds.
 bool findHost(const std::string& host, HostAddress& address);
-std::string localHostName();
 
 // A TCP connection to a server. No call waits longer than its time limit, and a partner that disappears is
 // an error, not a signal to the process.

@@ -91,7 +91,9 @@ void Thread::joinLater() {
 bool Thread::setNiceness(int value) {
     if (!exists) return false;
     id.wait(0);
-    return succeeded(setpriority(PRIO_PROCESS, static_cast<id_t>(id.load()), value));
+    // One whose work is done already has no use for it.
+    return setpriority(PRIO_PROCESS, static_cast<id_t>(id.load()), value) == 0 || errno == ESRCH ||
+           succeeded(-1);
 }
 
 void sleepFor(std::int64_t milliseconds) {

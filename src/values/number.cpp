@@ -73,7 +73,10 @@ template<class T> TwString TwValueNumber<T>::ToText() const {
         return TwString::FromDouble(value.Get(), 6);
 }
 
-template<class T> void TwValueNumber<T>::FromText(const TwString& text) { value.Set(ToNumber<T>(text)); }
+template<class T> void TwValueNumber<T>::FromText(const TwString& text) {
+    const T number = ToNumber<T>(text);
+    if (std::isfinite(static_cast<double>(number))) value.Set(number);
+}
 
 template<class T> bool TwValueNumber<T>::SetDefault() { return Store(defaultValue); }
 

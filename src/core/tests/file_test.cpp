@@ -1,7 +1,8 @@
 #include "core/file.h"
 
-#include "core/exception.h"
 #include "core/file_enumerator.h"
+#include "core/tests/error_of.h"
+#include "core/tests/print.h"
 
 #include "platform/tests/test_folder.h"
 
@@ -17,15 +18,6 @@ std::string Join(const TwStringList& list) {
     std::string result;
     for (const TwString& text : list) result += (result.empty() ? "" : " ") + text.ToUtf8();
     return result;
-}
-
-template<class F> std::string MessageOf(F&& action) {
-    try {
-        action();
-    } catch (const TwException& exception) {
-        return exception.message.ToUtf8();
-    }
-    return "";
 }
 
 TEST(Paths, AreCombined) {
@@ -174,7 +166,7 @@ TEST(ForEachFile, LeavesTheRootAlone) {
 TEST_F(FileTree, SaysWhatFailedAndWhy) {
     const std::string a = folder / "a.txt", f = folder / "f.wav", sub = folder / "sub",
                       none = folder / "none";
-    const std::pair<std::string, std::string> cases[] = {
+    const std::pair<TwString, std::string> cases[] = {
         {MessageOf([&] { TwFile::Rename(Text(a), Text(f)); }),
          "Could not rename file \"" + a + "\" to \"" + f + "\". File exists"},
         {MessageOf([&] { TwFile::Delete(Text(sub)); }),
@@ -186,16 +178,19 @@ TEST_F(FileTree, SaysWhatFailedAndWhy) {
         {MessageOf([&] { TwFileEnumerator(Text(none), true, true); }),
          "Could not access path \"" + none + "\" to get file list. No such file or directory"},
     };
-    for (const auto& [message, expected] : cases) EXPECT_EQ(message, expected);
+    for (const auto& [message, expected] : cases) EXPECT_EQ(message.ToUtf8(), expected);
 }
 
 TEST_F(FileTree, Changes) {
-    TwFile::CreatePath(Text(folder / "new/path"));
-    TwFile::CreatePath(Text(folder / "new/path"));
-    TwFile::Rename(Text(folder / "f.wav"), Text(folder / "new/path/é.wav"));
-    TwFile::Rename(Text(folder / "new/path/é.wav"), Text(folder / "new/path/e.wav"));
+    const std::string path = folder / "Ñandú ž 日本/日本";
+    TwFile::CreatePath(Text(path));
+    TwFile::CreatePath(Text(path));
+    TwFile::Rename(Text(folder / "f.wav"), Text(path + "/é.wav"));
+    TwFile::Rename(Text(path + "/é.wav"), Text(path + "/e.wav"));
     TwFile::Rename(Text(folder / "none"), Text(folder / "none"));
-    EXPECT_EQ(readTestFile(folder / "new/path/e.wav"), "f.wav");
+    EXPECT_EQ(readTestFile(path + "/e.wav"), "f.wav");
+    TwFile::ForEachFile(Text(folder / "Ñandú ž 日本"), TwFile::DeleteFileOrDirectory);
+    EXPECT_EQ(List(true, true, false), ".hidden a.txt b.WAV É.aif sub Zoo");
 }
 
 TEST(Drives, AreTheRootAlone) {

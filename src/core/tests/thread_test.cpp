@@ -110,6 +110,15 @@ TEST(Thread, KeepsThePriorityForItsStart) {
     EXPECT_TRUE(TwThread::PriorityName(7).IsEmpty());
 }
 
+TEST(Thread, MayEndBeforeItsPriorityIsSet) {
+    WorkThread thread([](WorkThread&) { return 0; });
+    thread.SetPriority(TwThread::Lowest);
+    for (int i = 0; i < 200; ++i) {
+        ASSERT_NO_THROW(thread.Start());
+        thread.WaitForEnd();
+    }
+}
+
 TEST(Thread, DeletesItself) {
     static std::atomic<int> alive;
     struct OneShot : TwThread {

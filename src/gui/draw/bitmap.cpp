@@ -10,7 +10,7 @@
 namespace {
 
 size_t CountPixels(TwVector2DT<int> size) {
-    if (size.x > TwBaseBitmap::MaxSide || size.y > TwBaseBitmap::MaxSide)
+    if (!TwBaseBitmap::IsSizeAllowed(size.x, size.y))
         throw TwException("Could not create system bitmap with direct access.");
     return size_t(size.x) * size.y;
 }
@@ -140,6 +140,20 @@ void TwBitmap::ChangeSaturation(int add, float multiply) {
 
 void TwBitmap::ChangeContrastAndBrightness(int contrast, int brightness) {
     RasterContrastAndBrightness(*this, contrast, brightness);
+}
+
+void TwBitmap::FlipVertical() {
+    Update();
+    const int width = GetWidth(), height = GetHeight();
+    const auto flip = [&](auto* pixels) {
+        for (int y = 0; y < height / 2; ++y)
+            std::swap_ranges(pixels + size_t(y) * width, pixels + size_t(y + 1) * width,
+                             pixels + size_t(height - 1 - y) * width);
+    };
+    if (IsIndexed())
+        flip(indices_.data());
+    else
+        flip(pixels_.data());
 }
 
 void TwBitmap::Resize(TwVector2DT<int> size) {

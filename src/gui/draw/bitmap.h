@@ -7,13 +7,18 @@
 #include <vector>
 
 class TwAlphaMask;
+class TwStream;
 
 /// What a drawer can be handed as a picture: something with a size, and a clip rectangle that limits drawing
 /// into it.
 class TwBaseBitmap : public TwObject {
 public:
-    /// Larger pictures are refused.
+    /// Larger pictures are refused: no screen needs them, and a damaged file may ask for any size.
     static constexpr int MaxSide = 16384;
+    static constexpr int64_t MaxPixels = int64_t(1) << 26;
+    static bool IsSizeAllowed(int64_t width, int64_t height) {
+        return width <= MaxSide && height <= MaxSide && width * height <= MaxPixels;
+    }
 
     int GetWidth() const { return width_; }
     int GetHeight() const { return height_; }
@@ -91,6 +96,17 @@ public:
     void ChangeSaturation(int add, float multiply);
     /// In 1 / 255: 255 and 0 change nothing. Works inside the clip rectangle, and never on the indexed form.
     void ChangeContrastAndBrightness(int contrast, int brightness);
+
+    void FlipVertical();
+
+    // Image files, from and to the current position of a stream. A file that cannot be read throws and leaves
+    // the bitmap empty.
+    /// Any PNG file. Grey ones and those with a palette become the indexed form, unless a single grey level
+    /// is transparent.
+    void LoadPNG(TwStream& stream);
+    void SavePNG(TwStream& stream) const;
+    /// A picture without width or height is no error: the bitmap is empty then.
+    void LoadTGA(TwStream& stream, bool surface);
 
     /// Scales the picture and makes it a surface. The size 0 x 0 keeps the picture and makes it none.
     void Resize(TwVector2DT<int> size);

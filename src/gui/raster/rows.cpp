@@ -97,30 +97,25 @@ template<> void Source<TwColorOp::Copy>(TwColor* d, const TwColor* s, int n, int
 // A picture onto a surface: weights run to 256, so that clear pixels leave the surface as it is and opaque
 // ones replace it. The surface grows opaque by the same weight.
 template<bool Weakened> void Over8(TwColor* d, const TwColor* s, __m128i globalAlpha) {
-    const __m128i opaque = _mm_set1_epi32(int(0xFF000000)), one = _mm_set1_epi32(1),
-                  zero = _mm_setzero_si128();
     __m128i s0 = quad::Load(s), s1 = quad::Load(s + 4);
-    __m128i w0 = _mm_srli_epi32(s0, 24), w1 = _mm_srli_epi32(s1, 24);
-    if (Weakened) w0 = Weights(w0, globalAlpha), w1 = Weights(w1, globalAlpha);
-    s0 = _mm_or_si128(s0, opaque);
-    s1 = _mm_or_si128(s1, opaque);
-
-    // Most pictures are clear or opaque nearly everywhere: no weight but 0 and 255.
-    const __m128i others =
-        _mm_and_si128(_mm_or_si128(_mm_add_epi8(w0, one), _mm_add_epi8(w1, one)), _mm_set1_epi32(254));
-    if (_mm_movemask_epi8(_mm_cmpeq_epi32(others, zero)) == 0xFFFF) {
-        const __m128i clear0 = _mm_cmpeq_epi32(w0, zero), clear1 = _mm_cmpeq_epi32(w1, zero);
-        const int clear = _mm_movemask_epi8(_mm_packs_epi32(clear0, clear1));
-        if (clear == 0xFFFF) return;
-        if (clear) {
-            s0 = _mm_or_si128(_mm_and_si128(clear0, quad::Load(d)), _mm_andnot_si128(clear0, s0));
-            s1 = _mm_or_si128(_mm_and_si128(clear1, quad::Load(d + 4)), _mm_andnot_si128(clear1, s1));
-        }
-    } else {
+    // Most pictures are clear or opaque nearly everywhere: no alpha but 0 and 255.
+    const __m128i one = _mm_set1_epi32(0x01000000);
+    const __m128i others = _mm_and_si128(_mm_or_si128(_mm_add_epi8(s0, one), _mm_add_epi8(s1, one)),
+                                         _mm_set1_epi32(int(0xFE000000)));
+    bool isOpaque = false;
+    if (_mm_movemask_epi8(_mm_cmpeq_epi32(others, _mm_setzero_si128())) == 0xFFFF) {
+        const int visible = _mm_movemask_epi8(_mm_packs_epi32(s0, s1)) & 0xAAAA;
+        if (!visible) return;
+        isOpaque = !Weakened && visible == 0xAAAA;
+    }
+    if (!isOpaque) {
+        const __m128i opaque = _mm_set1_epi32(int(0xFF000000));
+        __m128i w0 = _mm_srli_epi32(s0, 24), w1 = _mm_srli_epi32(s1, 24);
+        if (Weakened) w0 = Weights(w0, globalAlpha), w1 = Weights(w1, globalAlpha);
         w0 = quad::Twice(_mm_add_epi32(w0, _mm_srli_epi32(w0, 7)));
         w1 = quad::Twice(_mm_add_epi32(w1, _mm_srli_epi32(w1, 7)));
-        s0 = quad::Mix<true>(quad::Load(d), s0, w0);
-        s1 = quad::Mix<true>(quad::Load(d + 4), s1, w1);
+        s0 = quad::Mix<true>(quad::Load(d), _mm_or_si128(s0, opaque), w0);
+        s1 = quad::Mix<true>(quad::Load(d + 4), _mm_or_si128(s1, opaque), w1);
     }
     quad::Store(d, s0);
     quad::Store(d + 4, s1);

@@ -3,7 +3,7 @@
 #include "core/exception.h"
 #include "io/resources.h"
 
-// Made at build time by the program in generator/.
+// Made at build time, with the pictures.
 extern const unsigned char EmbeddedBundle[];
 extern const int EmbeddedBundleSize;
 

@@ -6,7 +6,7 @@
 #include "core/exception.h"
 #include "io/markup_parser.h"
 #include "io/resources.h"
-#include "io/xml.h"
+#include "io/tests/content.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -18,16 +18,6 @@
 namespace {
 
 using Random = std::mt19937;
-
-std::string Content(TwMemoryStream& stream) {
-    return {reinterpret_cast<const char*>(stream.GetData()), static_cast<size_t>(stream.GetSize())};
-}
-
-std::string Write(const TwXMLItem& item, bool compact) {
-    TwMemoryStream stream;
-    item.Write(stream, compact);
-    return Content(stream);
-}
 
 std::vector<std::string> MakeSamples() {
     std::vector<std::string> samples = {"",

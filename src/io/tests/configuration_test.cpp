@@ -1,11 +1,9 @@
 #include "io/configuration.h"
 
 #include "core/tests/print.h"
-#include "io/tests/temporary_folder.h"
+#include "platform/tests/test_folder.h"
 
-#include <fstream>
 #include <gtest/gtest.h>
-#include <sstream>
 #include <string>
 #include <sys/wait.h>
 #include <thread>
@@ -28,13 +26,8 @@ protected:
         LoadPluginConfiguration(document);
         return document;
     }
-    static std::string Content(const std::string& path) {
-        std::ostringstream content;
-        content << std::ifstream(path).rdbuf();
-        return content.str();
-    }
 
-    TemporaryFolder folder;
+    TestFolder folder;
 };
 
 } // namespace
@@ -43,7 +36,7 @@ TEST_F(Configuration, IsTheOnlyStore) {
     EXPECT_EQ(Load().name, "Configuration");
     EXPECT_FALSE(std::filesystem::exists(File())) << "reading creates nothing";
     Set("Surround", "1");
-    EXPECT_EQ(Content(File()),
+    EXPECT_EQ(readTestFile(File()),
               "<?xml version=\"1.0\" encoding=\"utf-8\"?>\n<Configuration Surround=\"1\"/>\n");
     ChangeConfiguration(TwConfiguration::Global, [](TwXMLItem& document) {
         document.name = "other";
@@ -59,17 +52,17 @@ TEST_F(Configuration, IsTheOnlyStore) {
 TEST_F(Configuration, DamagedFileGivesWhatItCanAndIsKept) {
     Set("TabletMode", "1");
     const std::string damaged = "<Old Surround=\"1\"><a></b>";
-    std::ofstream(File()) << damaged;
+    writeTestFile(File(), damaged);
     EXPECT_EQ(Load().GetAttribute("Surround"), "1");
     Set("TabletMode", "0");
     EXPECT_EQ(Load().GetAttribute("Surround"), "1");
-    EXPECT_EQ(Content(File() + ".damaged"), damaged);
+    EXPECT_EQ(readTestFile(File() + ".damaged"), damaged);
 }
 
 TEST_F(Configuration, EmptyFilesReadAsEmptyDocuments) {
     Set("TabletMode", "1");
     for (const char* text : {"", "<?xml version=\"1.0\"?>"}) {
-        std::ofstream(File()) << text;
+        writeTestFile(File(), text);
         const TwXMLItem document = Load();
         EXPECT_EQ(document.name, "Configuration");
         EXPECT_TRUE(document.GetAttributes().IsEmpty());

@@ -1,15 +1,13 @@
-#include "core/exception.h"
+#include "core/tests/error_of.h"
 #include "core/tests/print.h"
 #include "io/file_stream.h"
 #include "io/memory_stream.h"
 #include "io/save_file.h"
-#include "io/tests/temporary_folder.h"
 #include "io/xml.h"
+#include "platform/tests/test_folder.h"
 
 #include <csignal>
-#include <fstream>
 #include <gtest/gtest.h>
-#include <sstream>
 #include <string>
 #include <sys/resource.h>
 
@@ -19,25 +17,11 @@ using Mode = TwStdFileStream::Mode;
 
 class File : public testing::Test {
 protected:
-    std::string Name(const std::string& name) const { return folder.path + "/" + name; }
-    TwString Path(const std::string& name) const { return TwString::FromUtf8(Name(name)); }
-    std::string Content(const std::string& name) const {
-        std::ostringstream content;
-        content << std::ifstream(Name(name)).rdbuf();
-        return content.str();
-    }
+    TwString Path(const std::string& name) const { return TwString::FromUtf8(folder / name); }
+    std::string Content(const std::string& name) const { return readTestFile(folder / name); }
 
-    TemporaryFolder folder;
+    TestFolder folder;
 };
-
-template<class Function> TwException ErrorOf(const Function& function) {
-    try {
-        function();
-    } catch (const TwException& exception) {
-        return exception;
-    }
-    return TwException("no error");
-}
 
 } // namespace
 
@@ -75,7 +59,7 @@ TEST_F(File, OpensOnlyAsAsked) {
 }
 
 TEST_F(File, FullDiskIsReported) {
-    std::ofstream(Name("old")) << "old";
+    writeTestFile(folder / "old", "old");
     TwMemoryStream content;
     content.WritePadding(100'000);
 
@@ -116,9 +100,9 @@ TEST_F(File, FailedSaveKeepsTheOldFile) {
 TEST_F(File, DamagedFilesAreAllKept) {
     KeepDamagedFile(Path("a"));
     for (const char* text : {"first", "second"}) {
-        std::ofstream(Name("a")) << text;
+        writeTestFile(folder / "a", text);
         KeepDamagedFile(Path("a"));
-        EXPECT_FALSE(std::filesystem::exists(Name("a")));
+        EXPECT_FALSE(std::filesystem::exists(folder / "a"));
     }
     EXPECT_EQ(Content("a.damaged"), "first");
     EXPECT_EQ(Content("a.damaged2"), "second");

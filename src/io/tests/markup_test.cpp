@@ -1,28 +1,16 @@
 #include "core/exception.h"
 #include "core/tests/print.h"
 #include "io/markup_parser.h"
-#include "io/memory_stream.h"
-#include "io/tests/temporary_folder.h"
-#include "io/xml.h"
+#include "io/tests/content.h"
+#include "io/zlib_stream.h"
 #include "platform/process.h"
+#include "platform/tests/test_folder.h"
 
-#include <fstream>
 #include <gtest/gtest.h>
 #include <random>
-#include <sstream>
 #include <string>
 
 namespace {
-
-std::string Content(TwMemoryStream& stream) {
-    return {reinterpret_cast<const char*>(stream.GetData()), static_cast<size_t>(stream.GetSize())};
-}
-
-std::string Write(const TwXMLItem& item, bool compact) {
-    TwMemoryStream stream;
-    item.Write(stream, compact);
-    return Content(stream);
-}
 
 void Parse(TwXMLItem& item, std::string_view text) {
     TwMemoryStream stream;
@@ -115,6 +103,24 @@ TEST(Markup, NestingIsLimited) {
     };
     EXPECT_EQ(nested(1001).substr(0, 3), "<a>");
     EXPECT_EQ(nested(1002).substr(0, 23), "Invalid file contents. ");
+}
+
+// A few kilobytes can inflate to all the memory of the machine.
+TEST(Markup, SizeIsLimited) {
+    for (const char* piece : {"<a/>", "x"}) {
+        std::string block;
+        while (block.size() < 1 << 20) block += piece;
+        TwMemoryStream stream;
+        TwZLibStream deflated;
+        deflated.Open(&stream, true);
+        deflated.WriteString("<a>");
+        for (int i = 0; i < 70; ++i)
+            deflated.Write(reinterpret_cast<const uint8_t*>(block.data()), static_cast<int>(block.size()));
+        deflated.Finish();
+        stream.Seek(0, TwStream::FromStart);
+        TwXMLItem item;
+        EXPECT_THROW(item.LoadCompressed(stream), TwException) << piece;
+    }
 }
 
 TEST(Markup, TextInMemoryStaysAsItIs) {
@@ -225,9 +231,8 @@ TEST(XML, AgreesWithPython) {
     int exitCode = 0;
     if (!platform::runProgram("python3", {"-c", ""}, "", exitCode) || exitCode != 0)
         GTEST_SKIP() << "no python3";
-    const TemporaryFolder folder;
-    const std::string source = folder.path + "/a.xml", dumped = folder.path + "/b",
-                      written = folder.path + "/c.xml";
+    const TestFolder folder;
+    const std::string source = folder / "a.xml", dumped = folder / "b", written = folder / "c.xml";
     std::minstd_rand random(11);
     for (const bool lineFeeds : {false, true}) {
         TwXMLItem document("root"), loaded;
@@ -235,9 +240,7 @@ TEST(XML, AgreesWithPython) {
         document.SaveToFile(TwString::FromUtf8(source), true);
         ASSERT_TRUE(platform::runProgram("python3", {"-c", Script, source, dumped, written}, "", exitCode));
         ASSERT_EQ(exitCode, 0);
-        std::ostringstream found;
-        found << std::ifstream(dumped).rdbuf();
-        EXPECT_EQ(found.str(), Dump(document).ToUtf8());
+        EXPECT_EQ(readTestFile(dumped), Dump(document).ToUtf8());
         if (lineFeeds) continue; // Python does not escape them
         loaded.LoadFromFile(TwString::FromUtf8(written));
         EXPECT_EQ(Dump(loaded), Dump(document));

@@ -1,9 +1,8 @@
-#include "core/exception.h"
+#include "core/tests/error_of.h"
 #include "core/tests/print.h"
 #include "io/hash_stream.h"
 #include "io/hex_stream.h"
-#include "io/memory_stream.h"
-#include "io/xml.h"
+#include "io/tests/content.h"
 #include "io/zlib_stream.h"
 
 #include <cstring>
@@ -13,23 +12,10 @@
 
 namespace {
 
-template<class Function> TwString ErrorOf(const Function& function) {
-    try {
-        function();
-    } catch (const TwException& exception) {
-        return exception.message;
-    }
-    return "no error";
-}
-
 void Fill(TwMemoryStream& stream, std::string_view bytes) {
     stream.Clear();
     stream.Write(reinterpret_cast<const uint8_t*>(bytes.data()), static_cast<int>(bytes.size()));
     stream.Seek(0, TwStream::FromStart);
-}
-
-std::string Content(TwMemoryStream& stream) {
-    return {reinterpret_cast<const char*>(stream.GetData()), static_cast<size_t>(stream.GetSize())};
 }
 
 /// Only what every stream must offer, so that the operations of the base are tested.
@@ -73,7 +59,7 @@ TEST(Stream, ReadsLines) {
     EXPECT_EQ(line.Length(), 300);
     EXPECT_TRUE(stream.ReadLineString(line) && line.IsEmpty());
     EXPECT_FALSE(stream.ReadLineString(line));
-    EXPECT_EQ(ErrorOf([&] { stream.LoadLine(line); }), "Could not load a line from stream.");
+    EXPECT_EQ(MessageOf([&] { stream.LoadLine(line); }), "Could not load a line from stream.");
 }
 
 TEST(Stream, SeeksForwardByReading) {
@@ -83,9 +69,9 @@ TEST(Stream, SeeksForwardByReading) {
     stream.Seek(5, TwStream::FromStart);
     stream.Read(&byte, 1);
     EXPECT_EQ(byte, '5');
-    EXPECT_EQ(ErrorOf([&] { stream.Seek(1, TwStream::FromStart); }),
+    EXPECT_EQ(MessageOf([&] { stream.Seek(1, TwStream::FromStart); }),
               "Service \"backward seek in a stream\" is not implemented.");
-    EXPECT_EQ(ErrorOf([&] { stream.Seek(1, 3); }), "Invalid seek origin.");
+    EXPECT_EQ(MessageOf([&] { stream.Seek(1, 3); }), "Invalid seek origin.");
     stream.Seek(1000, TwStream::FromCurrent);
     EXPECT_EQ(stream.Read(&byte, 1), 0);
 }
@@ -133,7 +119,7 @@ TEST(ZLibStream, GivesBackWhatWasWrittenOrAnError) {
         stream.Open(&compressed, true);
         stream.Write(reinterpret_cast<const uint8_t*>(data.data()), size);
         EXPECT_EQ(stream.GetPosition(), size);
-        EXPECT_EQ(ErrorOf([&] { stream.Close(); }), "ZLIB stream has not been terminated.");
+        EXPECT_EQ(MessageOf([&] { stream.Close(); }), "ZLIB stream has not been terminated.");
         stream.Finish();
         const std::string bytes = Content(compressed);
         EXPECT_EQ(bytes.substr(0, 2), "\x78\xDA");
@@ -165,7 +151,7 @@ TEST(HexText, HasOneFormat) {
     uint8_t bytes[4] = {9, 9, 9, 9};
     item.GetHexText(bytes, 3, true);
     EXPECT_EQ(std::memcmp(bytes, "abc\x09", 4), 0);
-    EXPECT_EQ(ErrorOf([&] { item.GetHexText(bytes, 4, true); }), "Value doesn't have correct format.");
+    EXPECT_EQ(MessageOf([&] { item.GetHexText(bytes, 4, true); }), "Value doesn't have correct format.");
     TwMemoryStream stream;
     Fill(stream, "before");
     stream.Seek(0, TwStream::FromEnd);
@@ -182,7 +168,7 @@ TEST(HexText, HasOneFormat) {
     item.GetHexText(bytes + 3, 1, false);
     EXPECT_EQ(bytes[3], 1);
     item.text = "0g";
-    EXPECT_EQ(ErrorOf([&] { item.GetHexText(bytes, 1, false); }),
+    EXPECT_EQ(MessageOf([&] { item.GetHexText(bytes, 1, false); }),
               "Invalid character to be converted to a number.");
     for (const TwString& damaged :
          {TwString("78DA4B4C4A0600024D012"), TwString("78DA4B4C4A0600024D0128"), TwString()}) {

@@ -1,6 +1,6 @@
 #include "io/xml.h"
 
-#include "core/exception.h"
+#include "core/tests/error_of.h"
 #include "core/tests/print.h"
 #include "io/store.h"
 
@@ -8,15 +8,6 @@
 #include <string>
 
 namespace {
-
-template<class Function> TwString ErrorOf(const Function& function) {
-    try {
-        function();
-    } catch (const TwException& exception) {
-        return exception.message;
-    }
-    return "no error";
-}
 
 std::string AttributeNames(const TwXMLItem& item) {
     std::string names;
@@ -51,13 +42,13 @@ TEST(XMLItem, AttributesIgnoreCaseAndAccents) {
     EXPECT_EQ(item.GetRequiredAttribute("Z"), "2");
     EXPECT_EQ(item.GetAttribute("E"), "3");
     EXPECT_EQ(item.GetAttribute("none", "default"), "default");
-    EXPECT_EQ(ErrorOf([&] { item.GetRequiredAttribute("size"); }),
+    EXPECT_EQ(MessageOf([&] { item.GetRequiredAttribute("size"); }),
               "Could not find required attribute (size).");
 }
 
 TEST(XMLItem, CachesNeverPointAtWhatIsGone) {
     TwXMLItem item("x");
-    const auto cached = [&] { return ErrorOf([&] { item.GetCachedAttribute(); }) == "no error"; };
+    const auto cached = [&] { return MessageOf([&] { item.GetCachedAttribute(); }) == "no error"; };
     EXPECT_FALSE(cached());
     item.SetAttribute("a", "1");
     EXPECT_TRUE(item.HasAttribute("A"));

@@ -102,6 +102,7 @@ TEST(Number, IsStoredAsText) {
     Double number(5.0);
     item.SetAttribute("value", "1e999");
     number.Load(item);
+    number.FromText("-1e999");
     EXPECT_EQ(number.value.Get(), 5);
 }
 
@@ -248,6 +249,11 @@ TEST(Frequency, MovesAlongALogarithmicScale) {
     EXPECT_FALSE(logarithm.SetFromText("0"));
     EXPECT_EQ(logarithm.value.Get(), 2);
     EXPECT_EQ(TwValueFrequencyLinear().GetContentAt(0)->text, "20.0000");
+}
+
+TEST(Pan, PositionsReadInSinglePrecision) {
+    EXPECT_EQ(TwValuePan(0.35).GetDisplayText(), "35% right");
+    EXPECT_EQ(TwValuePan().GetContentAt(0.675)->text, "34% right");
 }
 
 TEST(ScaledValue, BendsTheScaleOnly) {
