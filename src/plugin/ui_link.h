@@ -3,8 +3,8 @@
 #include <atomic>
 #include <cstdint>
 
-/// How the sound side tells an open editor what to show again. Any thread sets bits, under any lock; the editor
-/// takes them in its timer and after its own handlers. While none is open they just stay set.
+/// How the sound side tells an open editor what to show again. Any thread sets bits, under any lock; the
+/// editor takes them in its timer and after its own handlers. While none is open they just stay set.
 struct TwUILink {
     enum Part : uint32_t {
         ModulatorButtons = 1 << 0,
