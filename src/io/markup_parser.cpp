@@ -108,7 +108,7 @@ TwMLParser::Source::Source(const TwString& text) : chunk_(text) {
 }
 
 void TwMLParser::Source::CountPart() {
-    constexpr int MaxParts = 2'000'000;
+    constexpr int MaxParts = 1'000'000;
     if (++parts_ > MaxParts) ThrowTooLarge();
 }
 

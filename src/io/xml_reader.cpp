@@ -61,7 +61,7 @@ public:
     explicit InflatedDocument(TwStream& source) { Open(&source, false); }
 
     int Read(uint8_t* buffer, int size) override {
-        constexpr int64_t MaxSize = 64 << 20;
+        constexpr int64_t MaxSize = 32 << 20;
         if (GetPosition() > MaxSize) TwMLParser::ThrowTooLarge();
         return TwZLibStream::Read(buffer, size);
     }

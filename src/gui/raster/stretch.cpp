@@ -88,23 +88,6 @@ public:
     }
 
     void Mix(TwColor* out, int n, Axis::Sample down) {
-        // When the picture shrinks, most rows serve once: keeping them would take longer than mixing them.
-        if (down.weight && source_.width > 1 && have_[down.first & 1] != down.first &&
-            have_[(down.first + 1) & 1] != down.first + 1 && have_[down.first & 1] >= 0 && n >= 4) {
-            const TwColor *upper = source_.Row(down.first), *lower = source_.Row(down.first + 1);
-            const __m128i w = _mm_set1_epi32(Weight(down.weight));
-            for (int i = 0; i < n; i += 4) {
-                const __m128i mixed = quad::Mix<Exact>(Across(upper, i), Across(lower, i), w);
-                if (n - i >= 4) {
-                    quad::Store(out + i, mixed);
-                } else {
-                    TwColor last[4];
-                    quad::Store(last, mixed);
-                    std::copy_n(last, n - i, out + i);
-                }
-            }
-            return;
-        }
         const TwColor* upper = Row(down.first);
         const TwColor* lower = down.weight ? Row(down.first + 1) : upper;
         const __m128i w = _mm_set1_epi32(Weight(down.weight));
@@ -121,18 +104,6 @@ private:
     static int Weight(int weight) {
         if (Exact) weight += weight >> 7;
         return weight * 0x10001;
-    }
-
-    // Four pixels of a source row, stretched.
-    __m128i Across(const TwColor* s, int i) const {
-        const auto two = [s](int first) {
-            return _mm_loadl_epi64(reinterpret_cast<const __m128i*>(s + first));
-        };
-        const int* const first = first_ + i;
-        const __m128i a = _mm_unpacklo_epi32(two(first[0]), two(first[1]));
-        const __m128i b = _mm_unpacklo_epi32(two(first[2]), two(first[3]));
-        const __m128i w = _mm_load_si128(reinterpret_cast<const __m128i*>(weights_ + i));
-        return quad::Mix<Exact>(_mm_unpacklo_epi64(a, b), _mm_unpackhi_epi64(a, b), w);
     }
 
     const TwColor* Row(int y) {

@@ -107,14 +107,14 @@ TEST(Markup, NestingIsLimited) {
 
 // A few kilobytes can inflate to all the memory of the machine.
 TEST(Markup, SizeIsLimited) {
-    for (const char* piece : {"<a/>", "x"}) {
+    for (const auto& [piece, megabytes] : {std::pair("<a/>", 5), {"x", 33}}) {
         std::string block;
         while (block.size() < 1 << 20) block += piece;
         TwMemoryStream stream;
         TwZLibStream deflated;
         deflated.Open(&stream, true);
         deflated.WriteString("<a>");
-        for (int i = 0; i < 70; ++i)
+        for (int i = 0; i < megabytes; ++i)
             deflated.Write(reinterpret_cast<const uint8_t*>(block.data()), static_cast<int>(block.size()));
         deflated.Finish();
         stream.Seek(0, TwStream::FromStart);

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "gui/draw/bitmap.h"
+
+class TwAudioSample;
+
+/// How the height of a waveform follows the samples.
+enum class WaveformScale { Linear, Absolute, Square, Decibels90, Decibels120 };
+
+struct WaveformView {
+    int first = 0; // samples shown, both included
+    int last = 0;
+    float minimum = -1; // values at the two edges of the picture
+    float maximum = 1;
+    WaveformScale scale = WaveformScale::Linear;
+    bool vertical = false; // time runs upward
+};
+
+/// Draws the channels of a sound over each other, into the whole of a bitmap: `odd` for channels 1, 3, ...,
+/// `even` for 0, 2, ...; a single channel is black. Throws when the bitmap has no pixels.
+void RenderWaveformImage(const TwAudioSample& sample, TwBitmap& bitmap, const WaveformView& view,
+                         const TwColor& odd, const TwColor& even);

@@ -1,0 +1,85 @@
+// Draws the looks of the program, one for each palette of the definition, and packs each with its pictures
+// and fonts: make_style DEFINITION FONTS FOLDER. With --sheet in front it writes pictures to look at instead:
+// all pictures of each look on one sheet, at normal and double size, and a page of everything that can be
+// drawn.
+#include "bundle_writer.h"
+#include "files.h"
+#include "sheet.h"
+
+#include "core/file.h"
+#include "core/formatter.h"
+
+#include <cstring>
+
+namespace {
+
+/// Colours of the palette take the place of their names.
+void PutColors(TwXMLItem& item, const Palette& palette) {
+    for (int i = 0; i < item.GetAttributes().Count(); ++i) {
+        const auto [name, value] = *item.GetAttributes()[i];
+        if (value[0] == u'$') item.SetAttribute(name, palette.GetText(value.Mid(1)));
+    }
+    for (int i = 0; i < item.GetSubItems().Count(); ++i) PutColors(*item.GetSubItems()[i], palette);
+}
+
+/// An element with the attribute "like" gets copies of the subitems of another one that it lacks.
+void CompleteElements(TwXMLItem& document) {
+    for (int i = 0; i < document.GetSubItems().Count(); ++i) {
+        TwXMLItem& item = *document.GetSubItems()[i];
+        if (!item.HasAttribute("like")) continue;
+        const auto& parts = document.GetRequiredSubItem(item.GetAttribute("like"))->GetSubItems();
+        for (int k = 0; k < parts.Count(); ++k)
+            if (!item.HasSubItem(parts[k]->name)) *item.AddSubItem(parts[k]->name) = *parts[k];
+        item.RemoveAttribute("like");
+    }
+}
+
+std::vector<uint8_t> PackStyle(TwXMLItem document, const Palette& palette, const StyleFonts& fonts) {
+    document.DeleteSubItemsByName("palettes");
+    PutColors(document, palette);
+    BundleWriter bundle(document);
+    // Fonts are used where they lie in memory.
+    for (const auto& [id, bytes] : fonts) bundle.Add("resource", id, bytes);
+    for (const NamedPicture& picture : DrawStylePictures(palette)) {
+        TwXMLItem* entry = bundle.Add("resource", picture.id, ToTga(picture.bitmap), true);
+        if (!picture.cursor) continue;
+        entry->SetIntAttribute("hotx", picture.cursor->hotX);
+        entry->SetIntAttribute("hoty", picture.cursor->hotY);
+    }
+    return bundle.GetBytes(false);
+}
+
+void MakeStyles(const TwString& definition, const TwString& fontFolder, const TwString& folder, bool sheets) {
+    TwXMLItem document;
+    document.LoadFromFile(definition);
+    CompleteElements(document);
+    StyleFonts fonts;
+    for (const char* face : {"Regular", "SemiBold", "Italic"})
+        fonts.emplace_back(
+            "font" + TwString::Literal(face).ToLower(),
+            ReadFile(CombinePaths(fontFolder, Format("Inter-{0}.otf", TwString::Literal(face)))));
+
+    const auto& palettes = document.GetRequiredSubItem("palettes")->GetSubItems();
+    for (int i = 0; i < palettes.Count(); ++i) {
+        const Palette palette(*palettes[i]);
+        const TwString path = CombinePaths(folder, palettes[i]->name);
+        if (sheets) {
+            SavePicture(DrawSheet(palette, fonts), path + "-sheet.png");
+            SavePicture(DrawPage(palette, fonts), path + "-page.png");
+        } else {
+            WriteFile(path + ".twrf", PackStyle(document, palette, fonts));
+        }
+    }
+}
+
+} // namespace
+
+int main(int count, char** arguments) {
+    const bool sheets = count > 1 && !std::strcmp(arguments[1], "--sheet");
+    if (count == 4 + sheets) {
+        const auto argument = [&](int i) { return TwString::FromUtf8(arguments[i + sheets]); };
+        return Report([&] { MakeStyles(argument(1), argument(2), argument(3), sheets); });
+    }
+    std::fprintf(stderr, "usage: make_style [--sheet] DEFINITION FONTS FOLDER\n");
+    return 2;
+}

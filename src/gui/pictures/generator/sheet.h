@@ -1,0 +1,17 @@
+#pragma once
+
+#include "style_pictures.h"
+
+#include <utility>
+
+/// The bytes of the font files, by the names that the definition uses.
+using StyleFonts = std::vector<std::pair<TwString, std::vector<uint8_t>>>;
+
+// Pictures for the people who change the look.
+
+/// Every picture of the program.
+TwBitmap DrawSheet(const Palette& palette, const StyleFonts& fonts);
+/// Texts in all sizes, shapes, lines, curves and pictures over each other.
+TwBitmap DrawPage(const Palette& palette, const StyleFonts& fonts);
+
+void SavePicture(const TwBitmap& bitmap, const TwString& path);

@@ -1,0 +1,112 @@
+#include "core/exception.h"
+#include "gui/draw/bitmap.h"
+#include "gui/draw/font.h"
+#include "gui/pictures/built_in_style.h"
+#include "io/resources.h"
+#include "values/enum.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+
+namespace {
+
+class BuiltInStyle : public testing::Test {
+protected:
+    void SetUp() override {
+        TwMemoryStream stream;
+        stream.AttachExternal(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
+        style.LoadFromMemory(stream);
+    }
+
+    TwBitmap Load(const TwString& id) {
+        TwBitmap bitmap;
+        try {
+            bitmap.LoadTGA(*style.Open(id), false);
+        } catch (const TwException& exception) {
+            ADD_FAILURE() << exception.message.ToUtf8();
+        }
+        return bitmap;
+    }
+
+    TwResourceSolution style;
+};
+
+TEST_F(BuiltInStyle, HasEveryPicture) {
+    const struct {
+        const char* prefix;
+        const TwVocabulary& names;
+        int size;
+    } kinds[] = {{"icon", TwVocabularies::StdIcon, 16},
+                 {"bitmap", TwVocabularies::StdBitmap, 32},
+                 {"cursor", TwVocabularies::StdCursor, 24}};
+    for (const auto& kind : kinds)
+        for (int i = 0; i < kind.names.count; ++i) {
+            const TwString id = TwString::Literal(kind.prefix) + kind.names.GetName(i);
+            const TwBitmap picture = Load(id);
+            EXPECT_EQ(picture.GetHeight(), kind.size) << id.ToUtf8();
+            const TwSourcePixels pixels = picture.Source();
+            int visible = 0;
+            for (int k = 0; k < pixels.width * pixels.height; ++k) visible += pixels.pixels[k].alpha > 127;
+            EXPECT_GE(visible, 5) << id.ToUtf8();
+            if (kind.size == 24) {
+                EXPECT_NE(style.GetResource(id)->element->GetAttribute("hotx"), "");
+                continue;
+            }
+            EXPECT_EQ(Load(id + "@2").GetHeight(), 2 * kind.size) << id.ToUtf8();
+        }
+
+    // And what the definition itself names.
+    int named = 0;
+    TwXMLTreeIterator items;
+    for (items.Start(&style); const TwXMLItem* item = items.Next();) {
+        const bool isPicture = item->name == "image" && item->FindAttribute("id");
+        for (const TwString& attribute :
+             {TwString("id"), TwString("iconon"), TwString("iconoff"), TwString("icongrayed")})
+            if (item->FindAttribute(attribute) && (isPicture || attribute != "id")) {
+                ++named;
+                Load(item->GetAttribute(attribute));
+            }
+        for (int i = 0; i < item->GetAttributes().Count(); ++i)
+            EXPECT_NE(item->GetAttributes()[i]->value[0], u'$') << "a colour without a value";
+    }
+    EXPECT_GT(named, 50);
+}
+
+TEST_F(BuiltInStyle, HasEveryFont) {
+    const TwXMLItem* fonts = style.GetRequiredSubItem("fonts");
+    for (int i = 0; i < TwVocabularies::StdFont.count; ++i) {
+        const TwXMLItem* element = fonts->GetRequiredSubItem(TwVocabularies::StdFont.GetName(i));
+        TwMemoryStream* bytes = style.GetResource(element->GetRequiredAttribute("id"))->GetMemoryStream();
+        TwFont font;
+        font.LoadFromMemory(bytes->GetData(), int(bytes->GetSize()));
+        font.SetSize(double(element->GetAttribute("height").ToInt64()), 0);
+        for (const char16_t c : {u'A', u'ß', u'°', u'∞', u'µ', u'→', u'●', u'Ж'})
+            EXPECT_TRUE(font.GetGlyph(c).image) << "U+" << std::hex << int(c);
+    }
+}
+
+// Small text needs contrast, whatever becomes of the colours.
+TEST_F(BuiltInStyle, TextIsReadable) {
+    const auto brightness = [](TwColor c) {
+        const auto linear = [](int channel) { return std::pow(channel / 255.0, 2.2); };
+        return 0.2126 * linear(c.red) + 0.7152 * linear(c.green) + 0.0722 * linear(c.blue) + 0.05;
+    };
+    const auto color = [](const TwString& text) {
+        const auto value = uint32_t(text.Mid(0, 6).ToInt64(16));
+        return TwColor{uint8_t(value), uint8_t(value >> 8), uint8_t(value >> 16), 255};
+    };
+    const double text = brightness(color(style.GetRequiredSubItem("colors")->GetAttribute("text")));
+    const auto check = [&](const char* name, TwColor ground) {
+        const double other = brightness(ground);
+        EXPECT_GT(std::max(text, other) / std::min(text, other), 4) << name;
+    };
+    for (const char* id :
+         {"panel", "button", "buttonhl", "lit", "lithl", "fill", "well", "edit", "section"}) {
+        const TwBitmap plate = Load(TwString::Literal(id));
+        check(id, plate.Source().Row(12)[12]);
+    }
+    check("window",
+          color(style.GetRequiredSubItem("window")->GetRequiredSubItem("image")->GetAttribute("color")));
+}
+
+} // namespace

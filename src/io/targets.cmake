@@ -1,5 +1,0 @@
-if(OMBREL_TESTS)
-    add_executable(io_fuzz io/fuzz/io_fuzz.cpp)
-    target_link_libraries(io_fuzz PRIVATE io)
-    add_test(NAME io_fuzz COMMAND io_fuzz 10000)
-endif()

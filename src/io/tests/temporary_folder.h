@@ -1,0 +1,5 @@
+#pragma once
+
+#include "platform/tests/test_folder.h"
+
+using TemporaryFolder = TestFolder;
