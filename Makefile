@@ -31,6 +31,31 @@ setup:
 test: all
 	ctest --test-dir $(BUILD) --output-on-failure -j $(JOBS)
 
+# The proof under load. Each prints its seed; MINUTES and SEED set them.
+soak: MINUTES ?= 10
+soak: SEED ?= $(shell date +%s)
+soak: setup
+	$(call checked,address,address$(comma)undefined,soak,$(SEED))
+	$(call checked,thread,thread,soak,$(SEED))
+
+fuzz: MINUTES ?= 60
+fuzz: SEED ?= 0
+fuzz: setup
+	$(call checked,address,address$(comma)undefined,fuzz,$(SEED))
+
+comma := ,
+define checked # folder, sanitizers, program, seed
+	cmake -S . -B $(BUILD)-$(1) -G Ninja -DOMBREL_SANITIZE=$(2) -DCMAKE_BUILD_TYPE=Sanitized $(CMAKE_FLAGS)
+	cmake --build $(BUILD)-$(1) -j $(JOBS) --target $(3)
+	$(BUILD)-$(1)/stress/$(3) $(BUILD)-$(1)/Ombrel.vst3 $(MINUTES) $(4)
+endef
+
+# Measures the speed of everything that matters for it.
+bench: setup
+	cmake -S . -B $(BUILD) -G Ninja $(CMAKE_FLAGS) -DOMBREL_BENCH=ON
+	cmake --build $(BUILD) -j $(JOBS)
+	@set -e; for program in $(BUILD)/bench/*_bench; do echo; echo "== $$(basename $$program)"; $$program; done
+
 # Checks layout without changing anything; "make format" mends it.
 check-format:
 	@git ls-files '*.h' '*.cpp' | xargs clang-format --dry-run --Werror
@@ -41,4 +66,4 @@ format:
 clean:
 	rm -rf $(BUILD)
 
-.PHONY: all configure plugin run install setup test check-format format clean
+.PHONY: all configure plugin run install setup test soak fuzz bench check-format format clean

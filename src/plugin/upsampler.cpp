@@ -1,10 +1,10 @@
 #include "plugin/upsampler.h"
 
+#include "dsp/analysis/signal_window.h"
 #include "prims/vector.h"
 
 #include <algorithm>
 #include <cmath>
-#include <new>
 #include <numbers>
 
 namespace {
@@ -33,14 +33,8 @@ TwUpsampler::Stage::Stage(double hostRate, int factor, bool highQuality) : facto
         DesignLowPassCascade(lowPass_, 20000.0 / 44100.0 * hostRate, rate, 10);
         return;
     }
-    const int order = NeedsLongKernel(rate) ? 12 : 10;
-    FftRealSpec* transform = nullptr;
-    int memory = 0;
-    if (FftRealInitAlloc_f32(&transform, order, FftScaleInverse, 1) != PrimsOk) throw std::bad_alloc();
-    transform_.reset(transform);
-    FftRealGetBufferSize_f32(transform, &memory);
-    transformMemory_.SetCount(std::max(memory, 1));
-    block_ = 1 << (order - 1);
+    block_ = NeedsLongKernel(rate) ? 2048 : 512;
+    fft_.emplace(2 * block_);
     work_.SetCount(2 * block_);
     DesignKernel(0.49 / factor);
 }
@@ -48,28 +42,25 @@ TwUpsampler::Stage::Stage(double hostRate, int factor, bool highQuality) : facto
 /// A windowed sinc of `block_` + 1 taps. The cut-off is in parts of the raised rate.
 void TwUpsampler::Stage::DesignKernel(double cutoff) {
     const int length = block_ + 1, centre = block_ / 2;
-    const double beta = 0.1102 * (170.0 - 8.7); // 170 dB of attenuation
-    const double peak = std::cyl_bessel_i(0.0, beta);
+    TwSignalWindow window;
+    window.Build(length, TwSignalWindow::Kaiser);
     SetSilence(kernel_, 2 * block_);
     for (int i = 0; i < length; ++i) {
         const double x = pi * (i - centre);
         const double sinc = i == centre ? 2.0 * cutoff : std::sin(2.0 * cutoff * x) / x;
-        // The window's centre lies half a sample behind the kernel's.
-        const double w = 2.0 * i / length - 1.0;
-        const double window = std::cyl_bessel_i(0.0, beta * std::sqrt(1.0 - w * w)) / peak;
-        kernel_[i] = static_cast<float>(sinc * window);
+        kernel_[i] = static_cast<float>(sinc * window.GetValues()[i]);
     }
-    FftRealForward_f32(kernel_.begin(), transform_.get(), transformMemory_.begin());
+    fft_->Forward(kernel_.begin());
 }
 
 /// The second half of the block must be silent; it receives what reaches into the next one.
 void TwUpsampler::Stage::Convolve(float* block) {
-    FftRealForward_f32(block, transform_.get(), transformMemory_.begin());
+    fft_->Forward(block);
     // The first pair holds two real values: those at 0 and at half the rate.
     block[0] *= kernel_[0];
     block[1] *= kernel_[1];
     VecMulComplex_f32(block + 2, kernel_.begin() + 2, block + 2, block_ - 1);
-    FftRealInverse_f32(block, transform_.get(), transformMemory_.begin());
+    fft_->Inverse(block);
 }
 
 void TwUpsampler::Reset(Stage& stage, int largestBlock) {

@@ -1,11 +1,10 @@
 #pragma once
 
 #include "core/list.h"
+#include "dsp/analysis/real_fft.h"
 #include "dsp/filters/cascade.h"
-#include "prims/fft/fft.h"
 
-#include <cstdint>
-#include <memory>
+#include <optional>
 
 /// Takes one channel to a multiple of the host's rate for processing, and back again.
 ///
@@ -27,9 +26,6 @@ public:
 
     private:
         friend class TwUpsampler;
-        struct FreeSpec {
-            void operator()(FftRealSpec* spec) const { FftRealFreeSpec_f32(spec); }
-        };
 
         void DesignKernel(double cutoff);
         void Convolve(float* block);
@@ -37,9 +33,8 @@ public:
         int factor_;
         // Half the length of the transforms; 0 for the recursive filters.
         int block_ = 0;
-        std::unique_ptr<FftRealSpec, FreeSpec> transform_;
+        std::optional<TwRealFFT> fft_;
         TwList<float> kernel_, work_; // the kernel's spectrum; a block being filtered
-        TwList<uint8_t> transformMemory_;
         TwFilterCascade<10> lowPass_;
     };
 

@@ -1,6 +1,7 @@
 #include "core/char_filter.h"
 #include "core/exception.h"
 #include "core/format_matcher.h"
+#include "core/name_table.h"
 #include "core/string_list.h"
 #include "core/tests/print.h"
 #include "core/words.h"

@@ -35,7 +35,9 @@ TwEnvelopeSegment TwEnvelopeSegment::Between(const TwEnvelopePoint& a, const TwE
     const auto make = [&](const Shape& shape) { return TwEnvelopeSegment(a.x, b.x, shape); };
 
     switch (a.type) {
-    case Type::Stairs: return make(StepShape{a.y, rise / count, count, false});
+    case Type::Stairs:
+        // A single stair ends at its own level, not at that of the next point.
+        return make(count > 1 ? Shape(StepShape{a.y, rise / count, count, false}) : PolynomialShape{a.y});
     case Type::Pulses:
         return make(c > 1e-20 ? StepShape{b.y, -rise, 2 * count, true}
                               : StepShape{a.y, rise, 2 * count, true});

@@ -44,13 +44,9 @@ double SquareRoot(Processor&, double level, double target, double k) {
 }
 
 // The farther the target, the faster.
-double Adaptive(Processor&, double level, double target, double k) {
+template<int Factor> double Adaptive(Processor&, double level, double target, double k) {
     const double distance = std::fabs(target - level);
-    return MixLogarithms(level, target, std::min((distance + 0.9) * (1 - k), 1.0));
-}
-double Adaptive4(Processor&, double level, double target, double k) {
-    const double distance = std::fabs(target - level);
-    return MixLogarithms(level, target, std::min((4 * distance + 0.9) * (1 - k), 1.0));
+    return MixLogarithms(level, target, std::min((Factor * distance + 0.9) * (1 - k), 1.0));
 }
 double AdaptiveSquared(Processor&, double level, double target, double k) {
     const double speed = std::max(std::fabs(target - level) * 2.1 + 0.7, 0.9);
@@ -65,17 +61,17 @@ template<auto Curve, auto Move> double Drawn(Processor& processor, double level,
 
 const Processor::Step Processor::attackSteps_[] = {Logarithmic,
                                                    SquareRoot,
-                                                   Adaptive,
+                                                   Adaptive<1>,
                                                    Linear,
                                                    Power,
-                                                   Adaptive4,
+                                                   Adaptive<4>,
                                                    Drawn<&Processor::attackCurve_, Mix>,
                                                    Drawn<&Processor::attackCurve_, MixLogarithms>};
 const Processor::Step Processor::releaseSteps_[] = {Power,
                                                     Linear,
                                                     SquareRoot,
                                                     Logarithmic,
-                                                    Adaptive,
+                                                    Adaptive<1>,
                                                     AdaptiveSquared,
                                                     Drawn<&Processor::releaseCurve_, Mix>,
                                                     Drawn<&Processor::releaseCurve_, MixLogarithms>};

@@ -104,9 +104,10 @@ TwSignalGenerator& TwSignalGenerator::operator=(const TwSignalGenerator& source)
 TwSignalGenerator::~TwSignalGenerator() = default;
 
 void TwSignalGenerator::Reset() {
+    TwSignalGeneratorSettings fresh; // needs memory, which nobody should wait for
+    fresh.seed = ProgramRandom().Next();
     {
         TwLockGuard guard(lock);
-        TwSignalGeneratorSettings fresh;
         fresh.shape = shape;
         fresh.envelope = std::move(envelope);
         std::copy(std::begin(customSample), std::end(customSample), fresh.customSample);
@@ -116,8 +117,7 @@ void TwSignalGenerator::Reset() {
         fresh.transform = std::move(transform);
         fresh.amplitudeTransform = std::move(amplitudeTransform);
         fresh.sampleFilePath = sampleFilePath;
-        fresh.seed = ProgramRandom().Next();
-        TwSignalGeneratorSettings::operator=(std::move(fresh));
+        std::swap<TwSignalGeneratorSettings>(*this, fresh);
         updatePending = regenerateHarmonics = false;
     }
     Update();

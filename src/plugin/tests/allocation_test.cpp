@@ -1,22 +1,5 @@
+#include "core/tests/allocations.h"
 #include "test_plugin.h"
-
-#include <gtest/gtest.h>
-
-// Sanitizers bring their own allocator.
-#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
-
-namespace {
-thread_local int allocations = 0;
-}
-
-extern "C" {
-void* __libc_malloc(size_t);
-void* __libc_calloc(size_t, size_t);
-void* __libc_realloc(void*, size_t);
-void* malloc(size_t size) { return ++allocations, __libc_malloc(size); }
-void* calloc(size_t count, size_t size) { return ++allocations, __libc_calloc(count, size); }
-void* realloc(void* block, size_t size) { return ++allocations, __libc_realloc(block, size); }
-}
 
 namespace {
 
@@ -57,5 +40,3 @@ TEST(AudioProcessing, BlocksAllocateNothing) {
 }
 
 } // namespace
-
-#endif

@@ -1,5 +1,7 @@
 #include "prims/sse.h"
 
+#include "prims/tests/values.h"
+
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -8,13 +10,6 @@
 #include <vector>
 
 namespace {
-
-std::vector<float> someValues(int count, int seed) {
-    std::vector<float> values;
-    for (int i = 0; i < count; ++i)
-        values.push_back(float(std::sin(i * 12.9898 + seed) * std::pow(10.0, i % 7 - 3)));
-    return values;
-}
 
 // Rounds a product or sum that was formed in double precision.
 float r(double x) { return float(x); }

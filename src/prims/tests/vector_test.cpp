@@ -1,6 +1,7 @@
 #include "prims/vector.h"
 
 #include "prims/tests/levels.h"
+#include "prims/tests/values.h"
 
 #include <algorithm>
 #include <bit>
@@ -27,14 +28,6 @@ std::vector<uint32_t> bits(const std::vector<float>& values) {
     std::vector<uint32_t> result;
     for (const float x : values) result.push_back(bits(x));
     return result;
-}
-
-// Values over many magnitudes, both signs, none twice.
-std::vector<float> someValues(int count, int seed) {
-    std::vector<float> values;
-    for (int i = 0; i < count; ++i)
-        values.push_back(float(std::sin(i * 12.9898 + seed) * std::pow(10.0, i % 7 - 3)));
-    return values;
 }
 
 // An entry that computes each element on its own, and what it computes, in double precision. `c` is the

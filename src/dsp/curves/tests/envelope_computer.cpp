@@ -191,6 +191,13 @@ TEST(EnvelopeComputer, SmoothsCorners) {
         EXPECT_NEAR(computer.GetValue(0.624), 0.752, 1e-4);
         EXPECT_NEAR(computer.GetValue(0.63), 0.74, 1e-9);
     }
+
+    // A single stair keeps its level up to a corner that is smoothed on the other side only.
+    Point right = MakePoint(0.5, 1);
+    right.flags = 0;
+    right.smoothRight = 0.5;
+    TwEnvelopeComputer stair = Build({MakePoint(0, 0.2, Point::Stairs, 0.1), right, MakePoint(1, 0)});
+    EXPECT_NEAR(stair.GetValue(0.5), 0.2, 1e-9);
 }
 
 } // namespace

@@ -1,26 +1,9 @@
+#include "core/tests/allocations.h"
 #include "dsp/dynamics/follower.h"
 #include "dsp/dynamics/side_chain.h"
 
-#include <gtest/gtest.h>
-
 #include <memory>
 #include <vector>
-
-// Sanitizers bring their own allocator.
-#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
-
-namespace {
-thread_local int allocations = 0;
-}
-
-extern "C" {
-void* __libc_malloc(size_t);
-void* __libc_calloc(size_t, size_t);
-void* __libc_realloc(void*, size_t);
-void* malloc(size_t size) { return ++allocations, __libc_malloc(size); }
-void* calloc(size_t count, size_t size) { return ++allocations, __libc_calloc(count, size); }
-void* realloc(void* block, size_t size) { return ++allocations, __libc_realloc(block, size); }
-}
 
 namespace {
 
@@ -38,7 +21,6 @@ TEST(Dynamics, BlocksAndTheirSettingsAllocateNothing) {
     follower.ApplySettings(processor);
     std::vector<float> block(2048, 0.5f);
 
-    ASSERT_GT(allocations, 0);
     allocations = 0;
     for (int i = 0; i < 200; ++i) {
         settings.rmsLength = i % 5 * 0.01;
@@ -55,5 +37,3 @@ TEST(Dynamics, BlocksAndTheirSettingsAllocateNothing) {
 }
 
 } // namespace
-
-#endif

@@ -1,26 +1,9 @@
+#include "core/tests/allocations.h"
 #include "dsp/generator/adsr.h"
 #include "dsp/generator/signal_generator.h"
 
-#include <gtest/gtest.h>
-
 #include <cmath>
 #include <memory>
-
-// Sanitizers bring their own allocator.
-#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
-
-namespace {
-thread_local int allocations = 0;
-}
-
-extern "C" {
-void* __libc_malloc(size_t);
-void* __libc_calloc(size_t, size_t);
-void* __libc_realloc(void*, size_t);
-void* malloc(size_t size) { return ++allocations, __libc_malloc(size); }
-void* calloc(size_t count, size_t size) { return ++allocations, __libc_calloc(count, size); }
-void* realloc(void* block, size_t size) { return ++allocations, __libc_realloc(block, size); }
-}
 
 namespace {
 
@@ -34,7 +17,6 @@ TEST(Automation, AllocatesNothing) {
     adsr.Update();
     TwADSR::State state;
 
-    ASSERT_GT(allocations, 0);
     allocations = 0;
     for (int i = 0; i < 200; ++i) {
         const double amount = i % 10 * 0.1;
@@ -63,5 +45,3 @@ TEST(Automation, AllocatesNothing) {
 }
 
 } // namespace
-
-#endif

@@ -2,6 +2,7 @@
 #include "dsp/generator/signal_generator.h"
 #include "io/memory_stream.h"
 #include "io/store.h"
+#include "io/tests/content.h"
 
 #include <gtest/gtest.h>
 
@@ -24,11 +25,7 @@ std::unique_ptr<TwSignalGenerator> Make(const Set& set = {}) {
 }
 
 std::string Write(const TwXMLItem& item) {
-    TwMemoryStream stream;
-    item.Write(stream, true);
-    std::string text(stream.GetPosition(), '\0');
-    stream.Seek(0, TwStream::FromStart);
-    stream.Read(reinterpret_cast<uint8_t*>(text.data()), static_cast<int>(text.size()));
+    std::string text = ::Write(item, true);
     std::erase(text, '\n');
     return text;
 }

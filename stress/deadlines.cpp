@@ -1,0 +1,100 @@
+// Whether each block is done in time, in small blocks with all modulators on, while states are saved and
+// loaded beside it.
+//
+//     deadlines Ombrel.vst3 [BLOCKS]
+//
+// The processor should have nothing else to do. Blocks during which the system gave the core to somebody else
+// are counted apart.
+
+#include "settings.h"
+#include "track.h"
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <sys/resource.h>
+#include <thread>
+
+namespace {
+
+constexpr int kFrames = 64;
+constexpr double kRate = 48000, kLimit = 1e6 * kFrames / kRate;
+
+long interruptions() {
+    rusage usage{};
+    getrusage(RUSAGE_THREAD, &usage);
+    return usage.ru_nivcsw;
+}
+
+} // namespace
+
+int main(int count, char** arguments) {
+    if (count < 2) {
+        std::fprintf(stderr, "Usage: deadlines PLUGIN [BLOCKS]\n");
+        return 2;
+    }
+    const int blocks = count > 2 ? std::atoi(arguments[2]) : 1'000'000;
+
+    const UserData user;
+    Track track(arguments[1]);
+    host::HostedPlugin& plugin = *track.plugin;
+    plugin.quirks.live = true;
+    track.prepare(kRate, kFrames);
+    const host::Bytes state = withModulators(plugin.saveState());
+    if (!plugin.loadState(state)) {
+        std::fprintf(stderr, "The plug-in refuses the state with modulators.\n");
+        return 1;
+    }
+
+    std::atomic<bool> playing = true;
+    int saved = 0, loaded = 0;
+    std::thread window([&] {
+        while (playing) {
+            for (int i = 0; i < 10; ++i, ++saved) plugin.saveState();
+            plugin.loadState(state);
+            ++loaded;
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        }
+    });
+
+    std::vector<float> times; // microseconds
+    times.reserve(blocks);
+    int silent = 0, interrupted = 0;
+    double longest = 0, longestInterrupted = 0;
+    for (int i = 0; i < blocks; ++i) {
+        if (i % 1000 == 0) plugin.sendMidi({uint8_t(i % 2000 ? 0x80 : 0x90), 60, 100}, 0);
+        track.feed(kFrames);
+        const long before = interruptions();
+        const auto start = std::chrono::steady_clock::now();
+        track.process();
+        const std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - start;
+        if (interruptions() != before) {
+            ++interrupted;
+            longestInterrupted = std::max(longestInterrupted, time.count());
+            continue;
+        }
+        longest = std::max(longest, time.count());
+        if (track.peak() == 0)
+            ++silent;
+        else
+            times.push_back(float(time.count()));
+    }
+    playing = false;
+    window.join();
+    if (times.empty()) return 1;
+
+    std::ranges::sort(times);
+    const auto part = [&](double share) { return times[size_t(share * double(times.size() - 1))]; };
+    std::printf(
+        "%d blocks of %d samples at %g Hz, each %.0f us long; %d states saved and %d loaded meanwhile\n",
+        blocks, kFrames, kRate, kLimit, saved, loaded);
+    std::printf("  median    %8.1f us\n  99.99 %%   %8.1f us\n  longest   %8.1f us\n", part(0.5),
+                part(0.9999), longest);
+    std::printf(
+        "Silent while settings were replaced: %d. Interrupted by other programs: %d, the longest took "
+        "%.1f us.\n",
+        silent, interrupted, longestInterrupted);
+    return longest >= kLimit;
+}

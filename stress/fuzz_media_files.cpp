@@ -1,0 +1,70 @@
+#include "core/exception.h"
+#include "dsp/audiofile/audio_file.h"
+#include "fuzzers.h"
+#include "midi_file.h"
+#include "platform/tests/test_folder.h"
+#include "wav_file.h"
+
+#include <algorithm>
+
+using namespace std::literals;
+using host::Bytes;
+
+namespace {
+
+struct Sample {
+    std::string extension;
+    Bytes content;
+};
+
+/// The sounds that the readers' own tests use, and a MIDI file.
+std::vector<Sample> loadSamples() {
+    std::vector<Sample> samples{
+        {".mid",
+         toBytes(
+             "MThd\0\0\0\6\0\1\0\1\1\xE0MTrk\0\0\0\x1E\0\xFF\x51\3\7\xA1\x20\0\x90\x3C\x64\x83\x60\x3E\x40"
+             "\0\xB0\1\x7F\x60\x80\x3C\0\0\xFF\x2F\0"sv)}};
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(SOUND_READERS))
+        if (entry.path().parent_path().filename() == "data")
+            samples.push_back({entry.path().extension(), host::readFile(entry.path())});
+    // Folders list their files in any order.
+    std::ranges::sort(samples, {}, &Sample::content);
+    return samples;
+}
+
+template<class E, class F> void attempt(const F& read) {
+    try {
+        read();
+    } catch (const E&) {
+        // That is what a reader should do with damaged files.
+    }
+}
+
+} // namespace
+
+void fuzzMediaFiles(Random& random) {
+    static const std::vector<Sample> samples = loadSamples();
+    const TestFolder folder;
+    for (int i = 0; i < 50; ++i) {
+        const Sample& sample = samples[random() % samples.size()];
+        Bytes data = sample.content;
+        mutate(data, random);
+        // A file can have a wrong extension, or none that we know.
+        const std::string extension =
+            random() % 8 ? sample.extension : samples[random() % samples.size()].extension;
+        const std::string path = folder.path + "/sound" + (random() % 8 ? extension : "");
+        host::writeFile(path, data);
+
+        TwAudioSample sound;
+        attempt<TwException>([&] {
+            LoadAudioFile(sound, TwString::FromUtf8(path));
+            require(sound.GetChannels() > 0 && !sound.IsEmpty(), "A sound was loaded that is none.");
+        });
+        attempt<host::Error>([&] { host::readWav(path); });
+        attempt<host::Error>([&] {
+            const host::MidiSong song = host::readMidiFile(path);
+            require(std::ranges::is_sorted(song.events, {}, &host::TimedMidi::seconds),
+                    "The events of a MIDI file are not in order.");
+        });
+    }
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "files.h"
+
+#include <random>
+#include <string_view>
+
+using Random = std::mt19937;
+
+/// Damages the content of a file in a few places, in ways that readers tend to miss.
+void mutate(host::Bytes& data, Random& random);
+
+/// Ends the program when something does not hold that must hold whatever was read.
+void require(bool condition, const char* what);
+
+inline host::Bytes toBytes(std::string_view text) { return {text.begin(), text.end()}; }

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "files.h"
+#include "io/xml.h"
+#include "platform/tests/test_folder.h"
+
+#include <random>
+
+// What a plug-in keeps, from outside: as the documents that its states and files hold.
+
+/// The user's data for as long as the program runs: it leaves those of whoever starts it alone.
+class UserData {
+public:
+    UserData() { setenv("XDG_DATA_HOME", folder.path.c_str(), 1); }
+
+    /// Replaces a file of the plug-in's, such as "Ombrelpresets.xml".
+    void write(const std::string& name, const host::Bytes& content) const;
+
+private:
+    TestFolder folder;
+};
+
+void readState(const host::Bytes& state, TwXMLItem& settings);
+host::Bytes writeState(const TwXMLItem& settings);
+/// As plain text, which presets and preferences are kept in.
+host::Bytes writeText(const TwXMLItem& document);
+
+/// The same settings with all four modulators on. They follow the time, the voice, the notes and chance, and
+/// each moves parameters that never silence the sound.
+host::Bytes withModulators(const host::Bytes& state);
+
+/// A presets file of these states.
+host::Bytes makePresets(const std::vector<host::Bytes>& states);
