@@ -28,6 +28,7 @@ public:
         writer_.Write("<");
         writer_.Write(item.name);
         for (const TwAttribute* attribute : item.GetAttributes()) {
+            if (!CanWrite(attribute->name)) continue;
             writer_.Write(" ");
             writer_.Write(attribute->name);
             writer_.Write("=\"");
@@ -40,7 +41,8 @@ public:
             writer_.Write(">");
             if (!compact_) writer_.Write("\n");
             WriteText(TwXMLEntityTable::Escape(item.text), depth);
-            for (const TwXMLItem* subItem : item.GetSubItems()) WriteElement(*subItem, depth + 1);
+            for (const TwXMLItem* subItem : item.GetSubItems())
+                if (subItem->name.IsEmpty() || CanWrite(subItem->name)) WriteElement(*subItem, depth + 1);
             Indent(depth);
             writer_.Write("</");
             writer_.Write(item.name);
@@ -51,6 +53,13 @@ public:
 
 private:
     static constexpr int MaxIndent = 32, LineLength = 60;
+
+    /// Damaged documents can hold names that vanish in the encoding, and what was left would not load again.
+    bool CanWrite(const TwString& name) const {
+        if (!name.IsEmpty() && (name[0] < 0xD800 || name[0] > 0xDFFF)) return true;
+        TwSharedPtr<TwByteBuffer> bytes;
+        return writer_.codec->EncodeString(bytes, name, false)->Size() > 0;
+    }
 
     void Indent(int depth) {
         if (compact_) return;

@@ -12,12 +12,17 @@
 /// What the adapters of both host interfaces do in the same way: they own the plug-in, follow the host's
 /// transport, report parameters, and save and load the state.
 ///
-/// The final class resets `plugin` first thing in its destructor: the plug-in's threads report to it until
-/// then.
+/// The final class calls `DestroyPlugin` first thing in its destructor: the plug-in's threads report to it
+/// until then.
 class TwHostAdapter : public TwAudioPluginAdapter {
 protected:
     explicit TwHostAdapter(std::unique_ptr<TwAudioPlugin> plugin) : plugin(std::move(plugin)) {}
     ~TwHostAdapter() = default;
+    /// Until it is gone, `plugin` stays what it was.
+    void DestroyPlugin() {
+        delete plugin.get();
+        plugin.release();
+    }
     TwHostAdapter(const TwHostAdapter&) = delete;
     TwHostAdapter& operator=(const TwHostAdapter&) = delete;
 

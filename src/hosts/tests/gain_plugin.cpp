@@ -44,6 +44,7 @@ GainPlugin::GainPlugin() {
 }
 
 GainPlugin::~GainPlugin() {
+    if (adapter) adapter->SendAutomation(Gain, 0.5); // a preset may arrive until the end
     if (last == this) last = nullptr;
 }
 

@@ -69,8 +69,8 @@ protected:
         for (int i = 0; i < 4; ++i) std::fill_n(samples[i], 64, static_cast<float>(1 << i));
         float* channels[] = {samples[0], samples[1], samples[2], samples[3], samples[4], samples[5]};
         AudioBusBuffers inputs[] = {{2, 0, {channels}}, {2, 0, {channels + 2}}}, output{2, 3, {channels + 4}};
-        ProcessData data{kRealtime, kSample32, count,   2,       1,          inputs,
-                         &output,   &changes,  nullptr, &events, &eventsOut, &context};
+        ProcessData data{kRealtime, kSample32, count,       2,       1,          inputs,
+                         &output,   &changes,  &changesOut, &events, &eventsOut, &context};
         processor->process(&data);
         if (count > 0) {
             EXPECT_EQ(output.silenceFlags, 0u);
@@ -87,7 +87,7 @@ protected:
     Owned<IAudioProcessor> processor;
     Owned<IEditController> controller;
     GainPlugin* plugin = nullptr;
-    host::ParameterChanges changes;
+    host::ParameterChanges changes, changesOut;
     host::EventList events, eventsOut;
     ProcessContext context{};
     float samples[6][64] = {};
@@ -396,6 +396,32 @@ TEST_F(Vst3Host, ReportsToTheHandlerWhileThereIsOne) {
     EXPECT_EQ(handler.restarts, kLatencyChanged);
     component->terminate();
     EXPECT_EQ(handler.References(), 1u);
+}
+
+// Hosts take edits on their main thread only.
+TEST_F(Vst3Host, GetsTheReportsOfOtherThreadsWithABlock) {
+    Handler handler;
+    controller->setComponentHandler(&handler);
+    std::thread([&] {
+        for (const double value : {0.125, 0.25}) plugin->SendAutomation(GainPlugin::Amount, value);
+        plugin->SendAutomation(GainPlugin::Gain, 0.75);
+        plugin->SendAutomation(GainPlugin::ParameterCount, 0.75);
+    }).join();
+    plugin->SendAutomation(GainPlugin::Gain, 0.5); // a newer one
+    EXPECT_EQ(handler.edits, (std::vector<std::pair<ParamID, double>>{{GainPlugin::Gain, 0.5}}));
+    Process();
+    ASSERT_EQ(changesOut.getParameterCount(), 1);
+    IParamValueQueue* queue = changesOut.getParameterData(0);
+    int32_t offset = -1;
+    double value = 0;
+    EXPECT_EQ(queue->getParameterId(), ParamID{GainPlugin::Amount});
+    ASSERT_EQ(queue->getPointCount(), 1);
+    queue->getPoint(0, &offset, &value);
+    EXPECT_EQ(offset, 0);
+    EXPECT_EQ(value, 0.25);
+    changesOut.clear();
+    Process();
+    EXPECT_EQ(changesOut.getParameterCount(), 0);
 }
 
 TEST_F(Vst3Host, LoadsStatesFromAnyStream) {

@@ -11,7 +11,7 @@ namespace Vst2 {
 class TwAudioPluginVSTAdapter final : public TwHostAdapter {
 public:
     TwAudioPluginVSTAdapter(AudioMasterCallback host, std::unique_ptr<TwAudioPlugin> plugin);
-    ~TwAudioPluginVSTAdapter() { plugin.reset(); }
+    ~TwAudioPluginVSTAdapter() { DestroyPlugin(); }
 
     AEffect* getAeffect() { return &effect_; }
 

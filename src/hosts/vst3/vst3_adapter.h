@@ -91,7 +91,7 @@ public:
     bool ChangeEditorSize(int, int) override { return false; }
 
 private:
-    ~TwAudioPluginVST3Adapter() { plugin.reset(); } // by the last reference
+    ~TwAudioPluginVST3Adapter() { DestroyPlugin(); } // by the last reference
 
     static Vst::tresult Accept(const void* argument) {
         return argument ? Vst::kResultOk : Vst::kInvalidArgument;

@@ -179,6 +179,17 @@ TEST(XML, SurvivesSavingAndLoading) {
     }
 }
 
+TEST(XML, WhatWasLoadedDamagedLoadsAgain) {
+    TwXMLItem document;
+    Parse(document, "<a \xED\xB0\x80=\"1\" b=\"2\"><\xED\xA0\x80z/><c/></a>");
+    for (const bool compact : {false, true}) {
+        TwXMLItem again;
+        Parse(again, Write(document, compact));
+        EXPECT_EQ(again.GetAttribute("b"), "2");
+        EXPECT_TRUE(again.GetSubItem("c"));
+    }
+}
+
 TEST(XML, DamagedCompressedDocumentsAreErrors) {
     std::minstd_rand random(3);
     TwXMLItem document("root"), loaded;
