@@ -20,8 +20,8 @@ run: plugin
 
 # Where hosts look for the plug-ins of a user.
 install: plugin
-	install -D -m 755 $(BUILD)/Ombrel.so $(HOME)/.vst/Ombrel.so
-	install -D -m 755 $(BUILD)/Ombrel.so $(HOME)/.vst3/Ombrel.vst3/Contents/x86_64-linux/Ombrel.so
+	install -D -m 755 $(BUILD)/Ombrel.so "$(HOME)/.vst/Ombrel.so"
+	install -D -m 755 $(BUILD)/Ombrel.so "$(HOME)/.vst3/Ombrel.vst3/Contents/x86_64-linux/Ombrel.so"
 	@echo "Installed for VST 2.4 in $(HOME)/.vst and for VST 3 in $(HOME)/.vst3"
 
 # Installs what is missing from Debian's packages.

@@ -257,12 +257,14 @@ void Vst3Plugin::process(AudioBlock& block, const Transport* transport) {
     // Hosts differ in whether they pass empty lists or none.
     data.inputParameterChanges = changes.getParameterCount() ? &changes : nullptr;
     data.inputEvents = events.getEventCount() ? &events : nullptr;
+    data.outputParameterChanges = &changesOut;
     data.outputEvents = &eventsOut;
     data.processContext = transport ? &context : nullptr;
     processor->process(&data);
 
     changes.clear();
     events.clear();
+    changesOut.clear();
     eventsOut.clear();
     midiData.clear();
 }

@@ -39,7 +39,7 @@ private:
     std::unique_ptr<SharedLibrary> library;
     HostApplication application;
     ComponentHandler handler;
-    ParameterChanges changes;
+    ParameterChanges changes, changesOut;
     EventList events, eventsOut;
     Owned<Vst::IPluginFactory> factory;
     Owned<Vst::IComponent> component;

@@ -1,10 +1,11 @@
 // Whether each block is done in time, in small blocks with all modulators on, while states are saved and
 // loaded beside it.
 //
-//     deadlines Ombrel.vst3 [BLOCKS]
+//     deadlines Ombrel.vst3 [BLOCKS [LATE]]
 //
-// The processor should have nothing else to do. Blocks during which the system gave the core to somebody else
-// are counted apart.
+// Fails when more than LATE blocks, by default none, take longer than they sound. Whoever may not give
+// threads the priority of audio threads needs a processor that has nothing else to do. Blocks during which
+// the system gave the core to somebody else are counted apart.
 
 #include "settings.h"
 #include "track.h"
@@ -14,6 +15,7 @@
 #include <chrono>
 #include <cmath>
 #include <cstdio>
+#include <pthread.h>
 #include <sys/resource.h>
 #include <thread>
 
@@ -21,6 +23,13 @@ namespace {
 
 constexpr int kFrames = 64;
 constexpr double kRate = 48000, kLimit = 1e6 * kFrames / kRate;
+
+/// The priority that hosts give their audio threads. Not every user may have it; then it matters what else
+/// the machine does.
+bool claimPriority() {
+    const sched_param wanted{50};
+    return pthread_setschedparam(pthread_self(), SCHED_FIFO, &wanted) == 0;
+}
 
 long interruptions() {
     rusage usage{};
@@ -32,10 +41,11 @@ long interruptions() {
 
 int main(int count, char** arguments) {
     if (count < 2) {
-        std::fprintf(stderr, "Usage: deadlines PLUGIN [BLOCKS]\n");
+        std::fprintf(stderr, "Usage: deadlines PLUGIN [BLOCKS [LATE]]\n");
         return 2;
     }
     const int blocks = count > 2 ? std::atoi(arguments[2]) : 1'000'000;
+    const int lateAllowed = count > 3 ? std::atoi(arguments[3]) : 0;
 
     const UserData user;
     Track track(arguments[1]);
@@ -59,11 +69,14 @@ int main(int count, char** arguments) {
         }
     });
 
+    const bool urgent = claimPriority();
     std::vector<float> times; // microseconds
     times.reserve(blocks);
-    int silent = 0, interrupted = 0;
+    int late = 0, silent = 0, interrupted = 0;
     double longest = 0, longestInterrupted = 0;
     for (int i = 0; i < blocks; ++i) {
+        if (i % 100 == 0)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1)); // else the system would do it
         if (i % 1000 == 0) plugin.sendMidi({uint8_t(i % 2000 ? 0x80 : 0x90), 60, 100}, 0);
         track.feed(kFrames);
         const long before = interruptions();
@@ -76,6 +89,7 @@ int main(int count, char** arguments) {
             continue;
         }
         longest = std::max(longest, time.count());
+        late += time.count() >= kLimit;
         if (track.peak() == 0)
             ++silent;
         else
@@ -90,11 +104,12 @@ int main(int count, char** arguments) {
     std::printf(
         "%d blocks of %d samples at %g Hz, each %.0f us long; %d states saved and %d loaded meanwhile\n",
         blocks, kFrames, kRate, kLimit, saved, loaded);
-    std::printf("  median    %8.1f us\n  99.99 %%   %8.1f us\n  longest   %8.1f us\n", part(0.5),
-                part(0.9999), longest);
+    std::printf("  %s an audio thread's priority\n", urgent ? "with" : "without");
+    std::printf("  median    %8.1f us\n  99.99 %%   %8.1f us\n  longest   %8.1f us, %d were late\n",
+                part(0.5), part(0.9999), longest, late);
     std::printf(
         "Silent while settings were replaced: %d. Interrupted by other programs: %d, the longest took "
         "%.1f us.\n",
         silent, interrupted, longestInterrupted);
-    return longest >= kLimit;
+    return late > lateAllowed;
 }

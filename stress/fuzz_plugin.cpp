@@ -71,7 +71,9 @@ void fuzzStates(const std::filesystem::path& plugin, Random& random) {
     for (int i = 0; i < 10; ++i) {
         Bytes state = random() % 10 ? settings : fullState(plugin);
         mutate(state, random);
-        track.plugin->loadState(state);
+        const Bytes before = track.plugin->saveState();
+        if (!track.plugin->loadState(state))
+            require(track.plugin->saveState() == before, "A state that was refused has changed something.");
         check(track, random);
     }
 }

@@ -188,10 +188,7 @@ private:
         track.process();
         ++blocks;
         const float peak = track.peak();
-        if (!std::isfinite(peak)) {
-            fail("%s gives samples that are no numbers.\n", name(slot).c_str());
-            slot.track->plugin->loadState(sounding);
-        }
+        if (!std::isfinite(peak)) complain(slot, "gives samples that are no numbers");
         if (slot.calm) listen(slot, peak);
     }
 
@@ -225,13 +222,20 @@ private:
         const Track& track = *slot.track;
         slot.calmFrames += track.block.frames;
         if (slot.calmFrames < track.sampleRate / 2) return;
-        if (peak == 0) fail("%s drops a block.\n", name(slot).c_str());
+        if (peak == 0) complain(slot, "drops a block");
         slot.windowPeak = std::max(slot.windowPeak, peak);
         slot.windowFrames += track.block.frames;
         if (slot.windowFrames < track.sampleRate / 10) return;
-        if (!(slot.windowPeak > 1e-4f)) fail("%s is silent.\n", name(slot).c_str());
+        if (!(slot.windowPeak > 1e-4f)) complain(slot, "is silent");
         slot.windowFrames = 0;
         slot.windowPeak = 0;
+    }
+
+    /// About the sound; whoever looks into it will want the settings.
+    static void complain(const Slot& slot, const char* what) {
+        const std::string file = "soak-" + std::to_string(slot.number) + ".state";
+        writeFile(file, slot.track->plugin->saveState());
+        fail("%s %s. Its state is in %s.\n", name(slot).c_str(), what, file.c_str());
     }
 
     static std::string name(const Slot& slot) {
@@ -295,8 +299,7 @@ int main(int count, char** arguments) {
         if (!before) before = now; // the first round fills what is kept for good
         if (now.threads != before->threads) fail("%ld threads are left.\n", now.threads - before->threads);
         if (now.files != before->files) fail("%ld files are open.\n", now.files - before->files);
-        if (now.memory > before->memory + (1 << 18))
-            fail("%zu bytes are lost.\n", now.memory - before->memory);
+        if (now.memory > before->memory + 10'000) fail("%zu bytes are lost.\n", now.memory - before->memory);
     }
     if (failures) std::printf("%d failures with seed %u\n", int(failures), seed);
     return failures != 0;

@@ -200,7 +200,10 @@ TEST_P(PluginChecks, SurvivesMissingBuffers) {
         SCOPED_TRACE(what);
         rig.block = whole;
         remove(rig.block);
-        for (int i = 0; i < 4; ++i) EXPECT_TRUE(std::isfinite(rig.run()));
+        for (int i = 0; i < 4; ++i) {
+            for (auto& channel : rig.outputs[0]) std::ranges::fill(channel, 1000.f); // of another sound
+            EXPECT_LT(rig.run(), 100);
+        }
     }
     rig.block = whole;
     EXPECT_GT(rig.settle(), 1e-4f);

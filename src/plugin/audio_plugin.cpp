@@ -24,12 +24,15 @@ TwAudioPlugin::BlockLocks::~BlockLocks() {
     plugin_.lockA.Unlock();
 }
 
+// Another thread may be loading settings, and sets the processing up at its end.
 void TwAudioPlugin::SetSampleRate(double rate) {
+    const SetupLocks locks(*this);
     hostSampleRate_ = rate;
     sampleRate = upsamplingFactor_ * rate;
 }
 
 void TwAudioPlugin::SetLargestBlock(int count) {
+    const SetupLocks locks(*this);
     largestBlock_ = std::clamp(count, 1, LargestAnnouncedBlock);
 }
 

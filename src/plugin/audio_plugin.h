@@ -199,7 +199,8 @@ private:
     double hostSampleRate_ = 44100.0;
     int upsamplingFactor_ = 1;
     int largestBlock_ = 1024;
-    int channelsInUse_ = -1, hostInputs_ = -1, hostOutputs_ = -1;
+    int channelsInUse_ = -1;
+    TwRelaxed<int32_t> hostInputs_ = -1, hostOutputs_ = -1; // blocks that are dropped need them, too
     int reportedLatency_ = 0;
 
     /// As `InitProcessing` found it. Blocks go by nothing else.

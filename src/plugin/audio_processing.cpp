@@ -85,7 +85,8 @@ void TwAudioPlugin::ClearSignal() {
 
 void TwAudioPlugin::ProcessAudio(const float* const* inputs, float* const* outputs, int count,
                                  bool replacing) {
-    if (count < 1 || !outputs || !outputs[0]) return;
+    if (count < 1 || !outputs) return;
+    if (std::none_of(outputs, outputs + MaxEntries, [](const float* output) { return output; })) return;
     BeforeBlock();
     const AudioFloatMode mode;
     try {

@@ -53,7 +53,6 @@ public:
     TwAutomationAdapter* AddParameter(std::unique_ptr<TwAutomationAdapter> adapter);
     /// Numbers the parameters, after sorting the adapters while `sortParameters` is set.
     void UpdateParameterIndices();
-    const TwList<TwAutomationAdapter, 2>& GetAdapters() const { return adapters_; }
     /// From the editor's timer: tells its controls which values changed.
     void UpdateEditors();
 

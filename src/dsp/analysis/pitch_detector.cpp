@@ -12,8 +12,7 @@ constexpr int FrameSize = 4096, BinCount = FrameSize / 2;
 } // namespace
 
 TwPitchDetectorFFT::TwPitchDetectorFFT()
-    : TwAudioFFTReader(FrameSize), magnitudes_(BinCount), work_(BinCount), phases_(BinCount),
-      frequencies_(BinCount), previousPhases_(BinCount) {
+    : TwAudioFFTReader(FrameSize), magnitudes_(BinCount), work_(BinCount), previous_(FrameSize) {
     overlap = 0.5;
     TwPitchDetectorFFT::Setup();
 }
@@ -32,8 +31,7 @@ void TwPitchDetectorFFT::SetSampleRate(double sampleRate) {
     };
     minimumBin_ = binOf(50.0);
     maximumBin_ = binOf(2000.0);
-    std::fill(frequencies_.begin(), frequencies_.end(), 0.0);
-    std::fill(previousPhases_.begin(), previousPhases_.end(), 0.0);
+    std::fill(previous_.begin(), previous_.end(), 0.0f);
     UpdateHoldTime();
 }
 
@@ -46,15 +44,8 @@ void TwPitchDetectorFFT::UpdateHoldTime() {
 }
 
 void TwPitchDetectorFFT::AnalyzeSpectrum(const float* spectrum) {
-    ComputeFrequencies(spectrum);
-    if (levelThreshold > 0.0) {
-        float loudest = 0.0f;
-        VecMax_f32(magnitudes_.data(), BinCount, &loudest);
-        if (loudest < BinCount * levelThreshold) return;
-    }
-    const int bin = FindPitchBin();
-    if (bin < 1) return;
-    const double frequency = frequencies_[bin];
+    const double frequency = FindPitch(spectrum);
+    std::copy_n(spectrum, 2 * maximumBin_, previous_.begin());
     if (!(frequency >= minimumFrequency && frequency <= maximumFrequency)) return;
 
     if (holdFrames_ < 1) {
@@ -77,22 +68,22 @@ void TwPitchDetectorFFT::Accept(double frequency) {
     pitch_ = frequency;
 }
 
-/// From the middle of each bin to the frequency of what lies in it, by how far its phase moved since the last
-/// frame.
-void TwPitchDetectorFFT::ComputeFrequencies(const float* spectrum) {
+/// Not a number when there is none.
+double TwPitchDetectorFFT::FindPitch(const float* spectrum) {
     VecMagnitudeComplex_f32(spectrum, magnitudes_.data(), BinCount);
-    if (maximumBin_ <= minimumBin_) return;
-    VecPhaseComplex_f32(spectrum + 2 * minimumBin_, &phases_[minimumBin_], maximumBin_ - minimumBin_);
+    const int bin = FindPitchBin();
+    if (bin < std::max(minimumBin_, 1)) return NAN;
 
+    // From the middle of the bin to the frequency of what lies in it, by how far its phase has moved.
+    float phase, previousPhase;
+    VecPhaseComplex_f32(spectrum + 2 * bin, &phase, 1);
+    VecPhaseComplex_f32(&previous_[2 * bin], &previousPhase, 1);
     const double framesPerHop = static_cast<double>(FrameSize) / GetHop();
     const double expectedStep = 2 * Pi / framesPerHop, binWidth = sampleRate_ / FrameSize;
-    for (int bin = minimumBin_; bin < maximumBin_; ++bin) {
-        double difference = phases_[bin] - previousPhases_[bin] - bin * expectedStep;
-        previousPhases_[bin] = phases_[bin];
-        const int turns = static_cast<int>((std::fabs(difference) / Pi + 1) / 2);
-        difference -= std::copysign(2 * Pi * turns, difference);
-        frequencies_[bin] = (difference * framesPerHop / (2 * Pi) + bin) * binWidth;
-    }
+    double difference = double{phase} - previousPhase - bin * expectedStep;
+    const int turns = static_cast<int>((std::fabs(difference) / Pi + 1) / 2);
+    difference -= std::copysign(2 * Pi * turns, difference);
+    return (difference * framesPerHop / (2 * Pi) + bin) * binWidth;
 }
 
 /// Leaves only the top of each peak in `work_`, as far up as a pitch is looked for.
@@ -122,7 +113,7 @@ int TwPitchDetectorFFT::FindPitchBin() {
     if (maximumBin_ <= minimumBin_) return -1;
     float quietest, loudest;
     VecMinMax_f32(magnitudes_.data(), BinCount, &quietest, &loudest);
-    if (!(loudest >= 1.0f)) return -1;
+    if (!(loudest >= std::max(BinCount * levelThreshold, 1.0))) return -1;
     std::copy(magnitudes_.begin(), magnitudes_.end(), work_.begin());
     IsolatePeaks(quietest);
 

@@ -30,7 +30,7 @@ public:
 
 private:
     void AnalyzeSpectrum(const float* spectrum) override;
-    void ComputeFrequencies(const float* spectrum);
+    double FindPitch(const float* spectrum);
     int FindPitchBin();
     void IsolatePeaks(float floor);
     void Accept(double frequency);
@@ -42,6 +42,6 @@ private:
 
     // A pitch is looked for from the first to before the second one.
     int minimumBin_ = 0, maximumBin_ = 0;
-    std::vector<float> magnitudes_, work_, phases_;
-    std::vector<double> frequencies_, previousPhases_;
+    std::vector<float> magnitudes_, work_;
+    std::vector<float> previous_; // spectrum
 };

@@ -106,9 +106,7 @@ template<bool holds> void Detect(const VocoderBandPlan& plan, const VocoderFilte
     }
 }
 
-bool UsesCarrierLevel(Mode mode) {
-    return mode != Mode::Vocoder && mode != Mode::RingModulation && mode != Mode::Inversion;
-}
+bool UsesCarrierLevel(Mode mode) { return mode != Mode::Vocoder && mode != Mode::RingModulation; }
 
 /// Filters and measures `Parts` vectors of bands.
 void Analyze(const VocoderBandPlan& plan, const VocoderBlock& block, VocoderChannelState& state, int band,

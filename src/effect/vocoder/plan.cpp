@@ -59,6 +59,15 @@ double VersionOfEither(const VocoderPlan& plan, const VocoderBands& bands, int f
     return plan.memory.curves[bands.curveEnabled[first] ? first : second].version;
 }
 
+/// The band whose frequency tells the level: the middle one or the audible one next to it.
+int FindReferenceBand(const VocoderFilterBank& bank, int count) {
+    const int middle = count / 2;
+    for (int distance = 0; distance <= middle; ++distance)
+        for (int band : {middle - distance, middle + distance})
+            if (bank.gain[band] != 0.0) return band;
+    return middle;
+}
+
 struct BankSettings {
     int order;
     double resonance, formantShift;
@@ -108,13 +117,11 @@ void PlanFilters(VocoderPlan& plan, VocoderBands& bands, const BankSettings& set
         bank.c1[b] = audible ? 2.0 * std::cos(w0) / (1.0 + alpha) : 0.0;
         bank.c2[b] = audible ? (alpha - 1.0) / (1.0 + alpha) : 0.0;
     }
-    for (double* values : {bank.gain, bank.total, bank.perGain, bank.c1, bank.c2})
+    for (double* values : {bank.gain, bank.total, bank.perGain, bank.c1, bank.c2, bank.power})
         std::fill(values + count, values + VocoderBandRoom, 0.0);
 
-    // All bands together let the middle one's frequency through at its own level.
-    int middle = count / 2;
-    while (middle > 0 && bank.gain[middle] == 0.0) --middle;
-    const double w = std::min(TwoPi * frequencies[middle] / plan.sampleRate, 0.5 * TwoPi);
+    // All bands together let this frequency through at its own level.
+    const double w = TwoPi * frequencies[FindReferenceBand(bank, count)] / plan.sampleRate;
     const double re1 = std::cos(w), im1 = -std::sin(w), re2 = re1 * re1 - im1 * im1, im2 = 2.0 * re1 * im1;
     double sumRe = 0.0, sumIm = 0.0;
     for (int b = 0; b < count; ++b) {
@@ -155,14 +162,16 @@ double KeepFactor(double time, double sampleRate) {
 
 void PlanTime(VocoderPlan& plan, VocoderBands& bands, int curve, double time, double* factors) {
     const double* exponents = SampleCurve(plan, bands, curve);
-    const double inputs[] = {plan.sampleRate, time, plan.memory.curves[curve].version};
+    const int count = plan.bands.bandCount;
+    const double inputs[] = {plan.sampleRate, double(count), time, plan.memory.curves[curve].version};
     if (!Changed(plan.memory.times[curve - AttackFactors], inputs)) return;
-    if (!exponents) {
-        std::fill_n(factors, VocoderBandRoom, KeepFactor(time, plan.sampleRate));
-        return;
-    }
-    for (int b = 0; b < plan.bands.bandCount; ++b)
-        factors[b] = KeepFactor(time * std::exp2(exponents[b]), plan.sampleRate);
+    if (exponents)
+        for (int b = 0; b < count; ++b)
+            factors[b] = KeepFactor(time * std::exp2(exponents[b]), plan.sampleRate);
+    else
+        std::fill_n(factors, count, KeepFactor(time, plan.sampleRate));
+    // The detectors of unused bands stand still.
+    std::fill(factors + count, factors + VocoderBandRoom, 1.0);
 }
 
 void PlanOffsets(VocoderPlan& plan, VocoderBands& bands, int curve, double* out) {

@@ -38,7 +38,7 @@ struct VocoderPlan {
             double normalization = 1.0;
             double detectorGains[VocoderMaxBands] = {}; // by frequency alone
         } carrier, modulator;
-        double times[4][3] = {};
+        double times[4][4] = {};
         uint8_t matrix[VocoderMaxBands][VocoderMaxBands] = {};
         int matrixBandCount = 0;
     } memory;

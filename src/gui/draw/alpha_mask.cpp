@@ -1,16 +1,12 @@
 #include "gui/draw/alpha_mask.h"
 
-#include "core/exception.h"
+#include "gui/draw/invalid_file.h"
 #include "gui/raster/blits.h"
 #include "io/memory_stream.h"
 
 #include <cstring>
 
 namespace {
-
-[[noreturn]] void ThrowInvalid(const TwString& reason) {
-    throw TwException({}, Translate("Invalid file contents. ") + Translate(reason), 256);
-}
 
 uint32_t ReadNumber(TwStream& stream) {
     uint8_t bytes[4];
@@ -32,7 +28,7 @@ void TwAlphaMask::Load(TwStream& stream) {
     const uint32_t width = ReadNumber(stream), height = ReadNumber(stream);
     // The numbers of tiles follow from the size, and two more are not in use.
     for (int i = 0; i < 3; ++i) ReadNumber(stream);
-    if (width > MaxSide || height > MaxSide) ThrowInvalid({});
+    if (width > MaxSide || height > MaxSide) ThrowInvalidFile({});
     Create(int(width), int(height));
 
     constexpr int side = 16;
@@ -45,12 +41,12 @@ void TwAlphaMask::Load(TwStream& stream) {
             else if (state == 1)
                 stream.Read(tile, sizeof tile);
             else
-                ThrowInvalid("Invalid sector state.");
+                ThrowInvalidFile("Invalid sector state.");
             const int columns = std::min(side, GetWidth() - left);
             for (int y = 0; y < std::min(side, GetHeight() - top); ++y)
                 std::copy_n(tile + y * side, columns, &coverage_[size_t(top + y) * GetWidth() + left]);
         }
-    if (ReadNumber(stream) != 0x4B53414D) ThrowInvalid("No alpha mask terminator found.");
+    if (ReadNumber(stream) != 0x4B53414D) ThrowInvalidFile("No alpha mask terminator found.");
 }
 
 void TwAlphaMask::LoadFromMemory(const void* data, int size) {

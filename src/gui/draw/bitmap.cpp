@@ -34,13 +34,12 @@ TwBitmap& TwBitmap::operator=(TwBitmap&& source) noexcept {
 void TwBitmap::Create(TwVector2DT<int> size, bool surface) {
     if (size == TwVector2DT<int>{GetWidth(), GetHeight()} && !IsIndexed()) return;
     if (size.x < 1 || size.y < 1) return Free();
-    const size_t count = CountPixels(size);
     palette_.reset();
     indices_ = {};
     Update();
     SetSize(0, 0);
     // The memory stays when an image shrinks: while a window is resized, hundreds do at every step.
-    pixels_.assign(count, {});
+    pixels_.assign(CountPixels(size), {});
     surface_ = surface;
     SetSize(size.x, size.y);
 }

@@ -1,9 +1,9 @@
 #include "gui/draw/font.h"
 
-#include "core/exception.h"
 #include "core/file.h"
 #include "core/formatter.h"
 #include "core/string_list.h"
+#include "gui/draw/invalid_file.h"
 
 #include <algorithm>
 #include <ft2build.h>
@@ -78,9 +78,8 @@ void TwFont::Load(int error) {
     if (error) {
         face_ = nullptr;
         engine_.reset();
-        const TwString reason = error == FT_Err_Unknown_File_Format ? Translate("Unknown font file format.")
-                                                                    : Translate("Invalid font file format.");
-        throw TwException({}, Translate("Invalid file contents. ") + reason, 256);
+        ThrowInvalidFile(error == FT_Err_Unknown_File_Format ? "Unknown font file format."
+                                                             : "Invalid font file format.");
     }
     SetFromFace(*face_);
     ascent_ = descent_ = lineHeight_ = 0;

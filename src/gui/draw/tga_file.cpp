@@ -1,12 +1,8 @@
-#include "core/exception.h"
 #include "gui/draw/bitmap.h"
+#include "gui/draw/invalid_file.h"
 #include "io/stream.h"
 
 namespace {
-
-[[noreturn]] void ThrowInvalid(const TwString& reason) {
-    throw TwException({}, Translate("Invalid file contents. ") + Translate(reason), 256);
-}
 
 void ReadAll(TwStream& stream, uint8_t* out, int size) {
     if (stream.Read(out, size) != size) TwStream::ThrowReadError();
@@ -49,7 +45,7 @@ template<class Put> void ReadPixels(TwStream& stream, bool packed, int count, in
 void TwBitmap::LoadTGA(TwStream& stream, bool surface) {
     Free();
     uint8_t header[18];
-    if (stream.Read(header, sizeof header) != sizeof header) ThrowInvalid("No TGA header present.");
+    if (stream.Read(header, sizeof header) != sizeof header) ThrowInvalidFile("No TGA header present.");
     const auto word = [&](int offset) { return header[offset] | header[offset + 1] << 8; };
     const bool hasPalette = header[1] != 0;
     const bool packed = header[2] & 8;
@@ -58,10 +54,10 @@ void TwBitmap::LoadTGA(TwStream& stream, bool surface) {
     stream.Seek(header[0], TwStream::FromCurrent);
 
     if (hasPalette && (paletteLength > 256 || (paletteBits != 24 && paletteBits != 32)))
-        ThrowInvalid("Invalid TGA header.");
+        ThrowInvalidFile("Invalid TGA header.");
     if (width < 1 || height < 1) return;
     if ((!hasPalette && bits != 8 && bits != 16 && bits != 24 && bits != 32) || !IsSizeAllowed(width, height))
-        ThrowInvalid("Invalid TGA header.");
+        ThrowInvalidFile("Invalid TGA header.");
 
     TwBitmap loaded;
     if (hasPalette) {

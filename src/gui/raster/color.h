@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+class TwString;
+
 /// A colour, and one pixel of an image: colour channels are straight, not multiplied by alpha.
 struct TwColor {
     uint8_t blue = 0;
@@ -20,6 +22,10 @@ struct TwColor {
 
     /// Keeps alpha.
     void FromHSV(uint8_t hue, uint8_t saturation, uint8_t value);
+
+    /// RRGGBBAA where the text has eight characters, else RRGGBB and opaque. Reads up to the first character
+    /// that is no digit.
+    static TwColor FromHexString(const TwString& text);
 };
 static_assert(sizeof(TwColor) == 4);
 

@@ -55,7 +55,7 @@ void WalkLine(const TwPixels& target, TwVector2DT<int> a, TwVector2DT<int> b, co
     const int dx = b.x - a.x, dy = b.y - a.y;
     const bool alongX = std::abs(dx) > std::abs(dy);
     const int length = alongX ? dx : std::abs(dy), rise = alongX ? std::abs(dy) : dx;
-    const int stepX = 1, stepY = dy < 0 ? -1 : 1;
+    const int stepY = dy < 0 ? -1 : 1;
 
     // The first step in sight, and the line's distance there from the pixel's centre in 1 / (2 * length).
     const int first = std::max(0, alongX ? clip.left - a.x : stepY > 0 ? clip.top - a.y : a.y - clip.bottom);
@@ -66,7 +66,7 @@ void WalkLine(const TwPixels& target, TwVector2DT<int> a, TwVector2DT<int> b, co
     const int aside = length ? int((risen + length) / (2 * int64_t(length))) : 0;
     int offset = int(risen - 2 * int64_t(length) * aside);
 
-    TwVector2DT<int> p{a.x + stepX * (alongX ? first : aside), a.y + stepY * (alongX ? aside : first)};
+    TwVector2DT<int> p{a.x + (alongX ? first : aside), a.y + stepY * (alongX ? aside : first)};
     for (int i = first; i <= last; ++i) {
         const int share = 128 * offset / length;
         dot(p.x, p.y, 255 - std::abs(share));
@@ -75,12 +75,12 @@ void WalkLine(const TwPixels& target, TwVector2DT<int> a, TwVector2DT<int> b, co
             if (alongX)
                 dot(p.x, p.y + side * stepY, std::abs(share));
             else
-                dot(p.x + side * stepX, p.y, std::abs(share));
+                dot(p.x + side, p.y, std::abs(share));
         }
         offset += 2 * rise;
         const bool over = offset >= length;
         if (over) offset -= 2 * length;
-        if (alongX || over) p.x += stepX;
+        if (alongX || over) ++p.x;
         if (!alongX || over) p.y += stepY;
     }
     dot(b.x, b.y, 255);

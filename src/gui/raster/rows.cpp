@@ -4,6 +4,7 @@
 #include "gui/raster/quad.h"
 
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -96,34 +97,47 @@ template<> void Source<TwColorOp::Copy>(TwColor* d, const TwColor* s, int n, int
 
 // A picture onto a surface: weights run to 256, so that clear pixels leave the surface as it is and opaque
 // ones replace it. The surface grows opaque by the same weight.
+template<bool Weakened> void Over4(TwColor* d, __m128i s, __m128i globalAlpha) {
+    __m128i w = _mm_srli_epi32(s, 24);
+    if (Weakened) w = Weights(w, globalAlpha);
+    w = quad::Twice(_mm_add_epi32(w, _mm_srli_epi32(w, 7)));
+    quad::Store(d, quad::Mix<true>(quad::Load(d), _mm_or_si128(s, _mm_set1_epi32(int(0xFF000000))), w));
+}
+
 template<bool Weakened> void Over8(TwColor* d, const TwColor* s, __m128i globalAlpha) {
-    __m128i s0 = quad::Load(s), s1 = quad::Load(s + 4);
-    // Most pictures are clear or opaque nearly everywhere: no alpha but 0 and 255.
-    const __m128i one = _mm_set1_epi32(0x01000000);
-    const __m128i others = _mm_and_si128(_mm_or_si128(_mm_add_epi8(s0, one), _mm_add_epi8(s1, one)),
-                                         _mm_set1_epi32(int(0xFE000000)));
-    bool isOpaque = false;
-    if (_mm_movemask_epi8(_mm_cmpeq_epi32(others, _mm_setzero_si128())) == 0xFFFF) {
-        const int visible = _mm_movemask_epi8(_mm_packs_epi32(s0, s1)) & 0xAAAA;
-        if (!visible) return;
-        isOpaque = !Weakened && visible == 0xAAAA;
-    }
-    if (!isOpaque) {
-        const __m128i opaque = _mm_set1_epi32(int(0xFF000000));
-        __m128i w0 = _mm_srli_epi32(s0, 24), w1 = _mm_srli_epi32(s1, 24);
-        if (Weakened) w0 = Weights(w0, globalAlpha), w1 = Weights(w1, globalAlpha);
-        w0 = quad::Twice(_mm_add_epi32(w0, _mm_srli_epi32(w0, 7)));
-        w1 = quad::Twice(_mm_add_epi32(w1, _mm_srli_epi32(w1, 7)));
-        s0 = quad::Mix<true>(quad::Load(d), _mm_or_si128(s0, opaque), w0);
-        s1 = quad::Mix<true>(quad::Load(d + 4), _mm_or_si128(s1, opaque), w1);
-    }
+    Over4<Weakened>(d, quad::Load(s), globalAlpha);
+    Over4<Weakened>(d + 4, quad::Load(s + 4), globalAlpha);
+}
+
+// Most pictures are clear or opaque nearly everywhere. False when these eight pixels are neither, and still
+// have to be painted.
+template<bool Weakened> bool OverPlain8(TwColor* d, const TwColor* s) {
+    const __m128i s0 = quad::Load(s), s1 = quad::Load(s + 4), alpha = _mm_set1_epi32(int(0xFF000000));
+    const auto all = [alpha](__m128i pixels, __m128i value) {
+        return _mm_movemask_epi8(_mm_cmpeq_epi32(_mm_and_si128(pixels, alpha), value)) == 0xFFFF;
+    };
+    if (all(_mm_or_si128(s0, s1), _mm_setzero_si128())) return true;
+    if (Weakened || !all(_mm_and_si128(s0, s1), alpha)) return false;
     quad::Store(d, s0);
     quad::Store(d + 4, s1);
+    return true;
 }
 
 template<bool Weakened> void OverRow(TwColor* d, const TwColor* s, int n, int globalAlpha) {
     const __m128i factor = _mm_set1_epi32(globalAlpha);
-    for (; n >= 8; n -= 8, d += 8, s += 8) Over8<Weakened>(d, s, factor);
+    // Where soft pixels follow each other, the next ones are not looked at.
+    int expected = 0, unseen = 0;
+    for (; n >= 8; n -= 8, d += 8, s += 8) {
+        if (unseen > 0) {
+            --unseen;
+        } else if (OverPlain8<Weakened>(d, s)) {
+            expected = 0;
+            continue;
+        } else {
+            unseen = std::exchange(expected, 7);
+        }
+        Over8<Weakened>(d, s, factor);
+    }
     if (n == 0) return;
     TwColor target[8], source[8];
     std::copy_n(d, n, target);

@@ -422,6 +422,7 @@ TEST_F(Vst3Host, GetsTheReportsOfOtherThreadsWithABlock) {
     changesOut.clear();
     Process();
     EXPECT_EQ(changesOut.getParameterCount(), 0);
+    controller->setComponentHandler(nullptr);
 }
 
 TEST_F(Vst3Host, LoadsStatesFromAnyStream) {

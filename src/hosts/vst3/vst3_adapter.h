@@ -103,6 +103,7 @@ private:
     /// The place in the host's list, or -1.
     int FindParameter(Vst::ParamID id) const;
     void PerformEdit(Vst::ParamID id, double value);
+    void SendWaitingReports(Vst::IParameterChanges& changes);
 
     struct Release {
         void operator()(Vst::FUnknown* object) const { object->release(); }
@@ -124,6 +125,15 @@ private:
 
     TwLock handlerLock_; // the host may take its handler away while the plug-in reports
     Reference<Vst::IComponentHandler> componentHandler_;
+    /// The host's main thread, which is the only one that may call the handler about a parameter. The values
+    /// that others report, such as modulators, wait here for the next block.
+    std::atomic<std::thread::id> mainThread_;
+    struct WaitingReport {
+        TwRelaxed<double> value;
+        std::atomic<bool> waiting = false;
+    };
+    std::vector<WaitingReport> reports_; // by parameter
+    std::atomic<bool> reportsWait_ = false;
 
     /// Changes by place in the host's list. While the plug-in is being set up they wait, the latest of each.
     struct ParameterChange {

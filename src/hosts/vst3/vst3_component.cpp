@@ -24,7 +24,7 @@ FUnknown* TwAudioPluginVST3Adapter::createInstance() {
 }
 
 TwAudioPluginVST3Adapter::TwAudioPluginVST3Adapter(std::unique_ptr<TwAudioPlugin> newPlugin)
-    : TwHostAdapter(std::move(newPlugin)) {
+    : TwHostAdapter(std::move(newPlugin)), reports_(plugin->GetParameterCount()) {
     changes_.resize(getParameterCount());
     changed_.reserve(changes_.size());
 }

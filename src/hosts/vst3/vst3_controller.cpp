@@ -71,6 +71,7 @@ tresult TwAudioPluginVST3Adapter::getMidiControllerAssignment(int32_t, int16_t, 
 }
 
 tresult TwAudioPluginVST3Adapter::setComponentHandler(IComponentHandler* handler) {
+    mainThread_ = std::this_thread::get_id();
     if (handler) handler->addRef();
     Reference<IComponentHandler> replaced(handler);
     const TwLockGuard guard(handlerLock_);
@@ -90,7 +91,30 @@ void TwAudioPluginVST3Adapter::PerformEdit(ParamID id, double value) {
 }
 
 void TwAudioPluginVST3Adapter::SendAutomation(int index, double value) {
-    if (index >= 0 && index < plugin->GetParameterCount()) PerformEdit(index, value);
+    if (index < 0 || index >= plugin->GetParameterCount()) return;
+    WaitingReport& report = reports_[index];
+    if (mainThread_ == std::this_thread::get_id()) {
+        report.waiting = false; // it is out of date
+        PerformEdit(index, value);
+    } else {
+        report.value = value;
+        report.waiting = true;
+        reportsWait_ = true;
+    }
+}
+
+void TwAudioPluginVST3Adapter::SendWaitingReports(IParameterChanges& changes) {
+    if (!reportsWait_.exchange(false)) return;
+    int left = 64; // the host has to find its place for each, and another preset brings a thousand
+    for (ParamID id = 0; id < reports_.size(); ++id) {
+        if (!reports_[id].waiting || !reports_[id].waiting.exchange(false)) continue;
+        int32_t index = 0;
+        if (IParamValueQueue* queue = changes.addParameterData(&id, &index))
+            queue->addPoint(0, reports_[id].value, &index);
+        if (--left > 0) continue;
+        reportsWait_ = true;
+        return;
+    }
 }
 
 void TwAudioPluginVST3Adapter::SendBypass(bool on) { PerformEdit(BypassID, on ? 1.0 : 0.0); }

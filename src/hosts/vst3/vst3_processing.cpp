@@ -15,6 +15,7 @@ tresult TwAudioPluginVST3Adapter::process(ProcessData* data) {
         if (data->inputEvents) DeliverEvents(*data->inputEvents, data->numSamples);
         if (data->numSamples < 1) return; // a host that has nothing to play hands over changes this way
         ProcessBuses(*data);
+        if (data->outputParameterChanges) SendWaitingReports(*data->outputParameterChanges);
         if (data->outputEvents)
             for (Event& event : midiOut_.Take()) data->outputEvents->addEvent(&event);
     });

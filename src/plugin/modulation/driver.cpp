@@ -22,8 +22,7 @@ std::optional<double> TwModulationDriver::ValueText::Parse(const TwString& text)
     return driver_.host_.plugin.ParseParameterValueName(driver_.targets[0].parameter, text);
 }
 
-TwModulationDriver::TwModulationDriver(TwModulationHost& host) : targets(1), host_(host), valueText_(*this) {
-    targets[0].enabled = false;
+TwModulationDriver::TwModulationDriver(TwModulationHost& host) : host_(host), valueText_(*this) {
     for (int k = 0; k < HostTargets; ++k)
         for (int i = 0; i < 3; ++i) {
             TwPluginParameter& record = hostRanges[k][i];
@@ -31,7 +30,7 @@ TwModulationDriver::TwModulationDriver(TwModulationHost& host) : targets(1), hos
             record.name = TwString::Literal(RangeNames[i]);
             if (k > 0) record.name = "Parameter " + TwString::FromInt32(k + 1) + " " + record.name;
             record.text = k == 0 && i < 2 ? &valueText_ : &PercentParameterText;
-            record.defaultValue = copiedRanges_[k][i] = TwTargetRange()[i];
+            record.defaultValue = sharedRanges_[k][i] = TwTargetRange()[i];
             record.value = record.defaultValue;
         }
 }
@@ -43,21 +42,32 @@ void TwModulationDriver::CreateRangeAdapters(const TwString& prefix) {
 }
 
 void TwModulationDriver::UpdateItemRanges() {
-    const int count = std::min<int>(HostTargets, static_cast<int>(targets.size()));
-    for (int k = 0; k < count; ++k)
+    for (int k = 0; k < HostTargets; ++k)
         for (int i = 0; i < 3; ++i) {
             const double value = hostRanges[k][i].Current();
-            if (value == copiedRanges_[k][i]) continue;
-            copiedRanges_[k][i] = targets[k].range[i] = value;
+            if (value == sharedRanges_[k][i]) continue;
+            sharedRanges_[k][i] = value;
+            if (k >= std::ssize(targets)) continue;
+            targets[k].range[i] = value;
             host_.plugin.ui.Refresh(TwUILink::ModulatorEditors | TwUILink::MultiParameterEditors);
         }
 }
 
-void TwModulationDriver::ShowFirstRange() {
-    for (int i = 0; i < 3; ++i) {
-        hostRanges[0][i].value = copiedRanges_[0][i] = targets[0].range[i];
-        hostRanges[0][i].interpolating = false;
-    }
+void TwModulationDriver::ShowRanges() {
+    for (int k = 0; k < std::min<int>(HostTargets, std::ssize(targets)); ++k)
+        for (int i = 0; i < 3; ++i) {
+            const double value = targets[k].range[i];
+            if (value == sharedRanges_[k][i]) continue;
+            sharedRanges_[k][i] = value;
+            Write(hostRanges[k][i], value);
+        }
+}
+
+void TwModulationDriver::Write(TwPluginParameter& record, double value) {
+    if (record.adapter)
+        host_.plugin.DriveParameter(record.adapter->firstIndex, value);
+    else
+        record.value = value;
 }
 
 void TwModulationDriver::RefreshEditors() {
@@ -92,7 +102,6 @@ void TwModulationDriver::DeleteTarget(int index) {
         targets[0].enabled = false;
     else
         targets.erase(targets.begin() + index);
-    if (index == 0) ShowFirstRange();
 }
 
 void TwModulationDriver::RemoveInvalidTargets() {
@@ -109,28 +118,28 @@ void TwModulationDriver::RemoveInvalidTargets() {
             target->enabled = false;
         }
     }
-    ShowFirstRange();
 }
 
 void TwModulationDriver::ResetTargets() {
+    std::vector<TwModulationTarget> replacement(HostTargets);
     const Access access(*this);
+    targets.swap(replacement);
+    ShowRanges(); // of all of them
     targets.resize(1);
     targets[0].enabled = false;
-    targets[0].backup = -1.0;
     learning_ = false;
 }
 
 void TwModulationDriver::SetTargets(std::vector<TwModulationTarget> replacement) {
     const Access access(*this);
     targets.swap(replacement);
-    ShowFirstRange();
 }
 
 void TwModulationDriver::StartLearn(bool clear) {
     {
         const Access access(*this);
         if (clear) {
-            for (size_t i = 1; i < targets.size(); ++i) GiveBack(targets[i]);
+            for (TwModulationTarget& target : targets) GiveBack(target);
             targets.resize(1);
         }
         for (TwModulationTarget& target : targets) {
@@ -152,7 +161,6 @@ void TwModulationDriver::Record(int parameter, double value) {
         if (target.parameterName.IsEmpty()) target.parameterName = host_.plugin.GetParameterID(parameter);
         target.Record(value);
         target.backup = -1.0; // the user has given it a value of its own
-        if (&target == &targets[0]) ShowFirstRange();
     };
     {
         const Access access(*this);
@@ -185,7 +193,6 @@ void TwModulationDriver::FinishLearn() {
                 break;
             }
         }
-        ShowFirstRange();
     }
     RefreshEditors();
 }

@@ -17,14 +17,19 @@
 /// themselves.
 class TwModulationDriver {
 public:
-    /// Holds the plug-in's `lockC`, after bringing the targets up to date with what the host has automated.
+    /// Holds the plug-in's `lockC`. The targets are up to date with what the host has automated, and at the
+    /// end the host sees what has become of them.
     class Access {
     public:
-        explicit Access(TwModulationDriver& driver) : lock_(driver.host_.plugin.lockC) {
+        explicit Access(TwModulationDriver& driver) : driver_(driver), lock_(driver.host_.plugin.lockC) {
             driver.UpdateItemRanges();
         }
+        ~Access() { driver_.ShowRanges(); }
+        Access(const Access&) = delete;
+        Access& operator=(const Access&) = delete;
 
     private:
+        TwModulationDriver& driver_;
         TwLockGuard lock_;
     };
 
@@ -83,7 +88,10 @@ protected:
     /// Gives a parameter its own value back, if it was remembered.
     void GiveBack(TwModulationTarget& target);
 
-    /// Leaves the first target, disabled.
+    /// One of the driver's own. The value holds at once instead of gliding there in the next block.
+    void Write(TwPluginParameter& record, double value);
+
+    /// Leaves a new target, disabled.
     void ResetTargets();
     /// One item for each target. Reading replaces them and takes older settings, too, whose only target lies
     /// in the driver's own item. What cannot be read costs one target; the failure is returned.
@@ -94,8 +102,8 @@ protected:
     void RefreshEditors();
 
     /// All drivers of a kind, as items with a number from 0. `omitUnused` leaves out those that have nothing
-    /// to do. Reading resets the drivers that have no item. What cannot be read costs only itself; the result
-    /// is false then.
+    /// to do. Reading leaves nothing of what was before. What cannot be read costs only itself; the result is
+    /// false then.
     template<class Driver, class Store>
     static bool StoreDrivers(const TwStoreContext& context, const TwString& name, std::span<Driver> drivers,
                              bool omitUnused, const Store& store) {
@@ -107,8 +115,8 @@ protected:
                 context.item->DeleteSubItemsByName(itemName);
                 if (!omitUnused || drivers[i].IsUsed()) item = context.item->AddSubItem(itemName);
             } else {
+                drivers[i].Reset();
                 item = context.item->GetSubItem(itemName);
-                if (!item) drivers[i].Reset();
             }
             if (!item) continue;
             try {
@@ -137,9 +145,8 @@ private:
         mutable bool asking_ = false; // that parameter may ask back
     };
 
-    /// The host's view follows the first target.
-    void ShowFirstRange();
+    void ShowRanges();
 
     ValueText valueText_;
-    double copiedRanges_[HostTargets][3];
+    double sharedRanges_[HostTargets][3]; // what hosts and targets have last agreed on
 };

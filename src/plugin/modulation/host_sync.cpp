@@ -66,6 +66,11 @@ void TwAudioPluginHostSync::ComputeSync(const TwProcessingContext& context, doub
     position = turns - std::floor(turns);
 }
 
+void TwAudioPluginHostSync::Reset() {
+    enabled = false;
+    for (TwPluginParameter* record : {&length, &type, &phase}) record->value = record->defaultValue;
+}
+
 void TwAudioPluginHostSync::Store(const TwStoreContext& context) {
     bool isEnabled = enabled;
     context.StoreFlag("Enabled", isEnabled, false);

@@ -22,5 +22,6 @@ public:
     void ComputeSync(const TwProcessingContext& context, double sampleRate, double& increment,
                      double& phase) const;
 
+    void Reset();
     void Store(const TwStoreContext& context);
 };

@@ -37,13 +37,14 @@ void StoreRecord(const TwStoreContext& context, const TwString& key, TwPluginPar
         context.StoreDouble(key, value, missingValue);
         if (!context.saving) record.Set(value);
     }
-    if (!context.saving) record.interpolating = false;
 }
 
-/// Each assignment that is enabled has an item of its own.
+/// Each assignment that is enabled has an item of its own. The others read as new.
 template<class T> void StoreControllerList(const TwStoreContext& context,
                                            T (&controllers)[TwMIDIControllers::Count], const TwString& prefix,
                                            TwParameterTable& parameters) {
+    TwXMLItem unused;
+    T().Store({true, &unused}, parameters);
     for (int i = 0; i < TwMIDIControllers::Count; ++i) {
         const TwString name = prefix + TwString::FromInt32(i);
         T& controller = controllers[i];
@@ -51,10 +52,9 @@ template<class T> void StoreControllerList(const TwStoreContext& context,
             context.item->DeleteSubItemsByName(name);
             if (controller.enabled.value)
                 controller.Store({true, context.item->AddSubItem(name)}, parameters);
-        } else if (TwXMLItem* item = context.item->GetSubItem(name)) {
-            controller.Store({false, item}, parameters);
         } else {
-            controller.enabled.value = false;
+            TwXMLItem* item = context.item->GetSubItem(name);
+            controller.Store({false, item ? item : &unused}, parameters);
         }
     }
 }
@@ -134,14 +134,6 @@ void TwMIDIControllers::CreateControllerParameters() {
         TwNoteController& c = noteControllers[i];
         add({&c.enabled, &c.value, &c.maxValue}, "MIDI note controllers", "Note controller ", i);
     }
-}
-
-void TwMIDIControllers::UpdateParameterIndices() {
-    const auto update = [&](TwMIDIAssignment& assignment) {
-        assignment.parameter = host_.plugin.FindParameterIndex(assignment.parameterName);
-    };
-    std::for_each(std::begin(controllers), std::end(controllers), update);
-    std::for_each(std::begin(noteControllers), std::end(noteControllers), update);
 }
 
 void TwMIDIControllers::Apply(int channel, int source, double value) {

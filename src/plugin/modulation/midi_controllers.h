@@ -71,8 +71,6 @@ public:
 
     /// Adds the settings of all assignments to the plug-in's parameters.
     void CreateControllerParameters();
-    /// Looks the parameters up again.
-    void UpdateParameterIndices();
 
     // Audio thread.
     /// For controllers and the pressure, which is `TwMIDISource::Aftertouch`; values from 0 to 1.

@@ -46,7 +46,6 @@ TwLFO::TwLFO(TwModulationHost& host, int index)
         record.scaling = row.scaling;
     }
     generator.lock = envelope.lock = &host.plugin.lockC;
-    envelope.Update();
     Reset();
     host.plugin.children.Append(this);
 }
@@ -89,10 +88,7 @@ void TwLFO::CreateAdapters() {
 
 void TwLFO::Reset() {
     ResetTargets();
-    for (TwPluginParameter& record : parameters) {
-        record.value = record.defaultValue;
-        record.interpolating = false;
-    }
+    for (TwPluginParameter& record : parameters) record.value = record.defaultValue;
     for (TwRelaxed<bool>* flag :
          {&highSpeed, &restoreWhenDisabled, &automationRead, &automationWrite, &followerProject,
           &envelopeProject, &randomProject, &followerMaximize, &autoTuneEnabled})
@@ -101,7 +97,16 @@ void TwLFO::Reset() {
     followerMode = Logarithmic;
     envelopeMode = Audio;
     phaseSyncGroup = 0;
+    currentPresetIndex = 0;
+    sync.Reset();
+
+    const auto plain = std::make_unique<TwSignalGenerator>(); // takes a while
     const TwLockGuard lock(host_.plugin.lockC);
+    generator = *plain;
+    generator.currentPresetIndex = 0;
+    static_cast<TwADSRSettings&>(envelope) = {};
+    envelope.Update();
+    settings = {};
     phase_ = followerLevel_ = 0.0;
     follower_->Reset();
 }
@@ -133,7 +138,10 @@ void TwLFO::ProcessBlock(const TwProcessingContext& context, const float* const*
         if (Get(Parameter::SideChain)) inputs += TwAudioPlugin::BusStride;
         value = Compute(context, {{inputs, static_cast<size_t>(std::clamp(channels, 1, MaxChannels))}, count},
                         oscillator);
-        if (automationWrite) WriteAutomatedValue((value + 1) / 2);
+        if (automationWrite) {
+            Write(parameters[Parameter::AutomatedValue], (value + 1) / 2);
+            automationPending_ = true;
+        }
     }
     const TwModulationHost::Driving driving(host_);
     MoveTargets(value, true);
@@ -296,15 +304,6 @@ double TwLFO::TunePitch(double pitch, int count) {
     }
     const double note = autoTune_.Process(12 * std::log2(pitch / NoteC) + 60, count);
     return NoteC * std::exp2((note - 60) / 12);
-}
-
-void TwLFO::WriteAutomatedValue(double value) {
-    TwPluginParameter& record = parameters[Parameter::AutomatedValue];
-    if (record.adapter)
-        host_.plugin.DriveParameter(record.adapter->firstIndex, value);
-    else
-        record.value = value;
-    automationPending_ = true;
 }
 
 void TwLFO::SendAutomatedValue() {

@@ -57,7 +57,7 @@ public:
     /// One to three new targets, all of them parameters of the effect.
     void RandomizeTargets();
 
-    /// Everything but the shape, the envelope, the synchronization and the MIDI reset.
+    /// Makes it as new.
     void Reset();
     /// With `full`, the targets and whether it is enabled, too. Presets do without. When something cannot be
     /// read, everything else is, and then the exception is thrown.
@@ -100,7 +100,6 @@ private:
     double FollowPitch(const Input& input);
     double TunePitch(double pitch, int count);
     double Project(double level, bool project, Parameter::Index phase) const;
-    void WriteAutomatedValue(double value);
 
     void StoreParameters(const TwStoreContext& context, Parameter::Item item);
 

@@ -62,9 +62,7 @@ void TwLFO::StoreParameters(const TwStoreContext& context, Parameter::Item item)
             context.StoreFlag(key, on, row.missingValue != 0);
             value = on;
         }
-        if (context.saving) continue;
-        record.value = std::clamp(value, row.minimum, row.storedMaximum);
-        record.interpolating = false;
+        if (!context.saving) record.value = std::clamp(value, row.minimum, row.storedMaximum);
     }
 }
 

@@ -48,7 +48,6 @@ void TwMultiParameter::Reset() {
     enabled.value = false;
     value.value = value.defaultValue = 0.5;
     switchTime.value = switchTime.defaultValue = 1.0;
-    switchTime.interpolating = false;
     mode = Normal;
     valueMode = Percents;
     bankCount = 4;

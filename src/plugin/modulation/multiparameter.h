@@ -59,6 +59,7 @@ public:
     /// which blocks are processed; it throws to end the measurement.
     void EqualizeBanks(const std::function<void()>& wait);
 
+    /// Makes it as new.
     void Reset();
     /// When something cannot be read, everything else is, and then the exception is thrown.
     void Store(const TwStoreContext& context);

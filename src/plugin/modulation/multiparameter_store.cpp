@@ -28,7 +28,6 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
         value.Set(current);
         value.defaultValue = std::clamp(value.defaultValue, 0.0, 1.0);
         switchTime.Set(time);
-        switchTime.interpolating = false;
         learning_ = false;
         switching_ = false;
         position_ = value.value >= 0.5 ? 1.0 : 0.0;

@@ -331,7 +331,19 @@ TEST(AudioProcessing, FailuresAreSilent) {
         host.Run(plugin);
         EXPECT_EQ(host.outputs[0], Tone(9));
     }
-    EXPECT_TRUE(plugin.lockA.Lock(0) == 0 && plugin.lockC.Lock(0) == 0);
+    ASSERT_TRUE(plugin.lockA.Lock(0) == 0 && plugin.lockC.Lock(0) == 0);
+    plugin.lockC.Unlock();
+    plugin.lockA.Unlock();
+}
+
+TEST(AudioProcessing, WritesTheOutputsThatThereAre) {
+    TestPlugin plugin;
+    plugin.SetChannelCounts(2, 2);
+    Host host;
+    for (int i = 0; i < 2; ++i) host.inputs[i] = Tone(i);
+    host.outputs[1] = Tone(9); // of another sound
+    host.Run(plugin);
+    EXPECT_LT(Difference(host.outputs[1], Tone(1), 0), 1e-6);
 }
 
 TEST(AudioProcessing, BadSamplesCountAsSilence) {
@@ -404,6 +416,24 @@ TEST(AudioProcessing, SetUpKeepsBlocksOutAndMIDIForLater) {
     render.join();
     EXPECT_LT(Difference(out, in, 0), 1e-6);
     EXPECT_EQ(plugin.notes, (std::vector<int>{60, -60, 62}));
+}
+
+// For the thread sanitizer: a preset that a note has asked for may arrive while the host changes the format.
+TEST(AudioProcessing, FormatChangesWhileSettingsLoad) {
+    TestPlugin plugin;
+    std::thread loader([&] {
+        for (int i = 0; i < 100; ++i) {
+            plugin.InitProcessing();
+            plugin.UpdateLatency();
+        }
+    });
+    for (int i = 0; i < 100; ++i) {
+        plugin.SetSampleRate(i % 2 ? 44100.0 : 96000.0);
+        plugin.SetLargestBlock(64 << i % 2);
+    }
+    loader.join();
+    plugin.InitProcessing();
+    EXPECT_EQ(plugin.sampleRate, 44100.0);
 }
 
 TEST(AudioProcessing, ReportsLatencyAndTail) {

@@ -123,6 +123,23 @@ TEST_F(Slots, Morph) {
     EXPECT_NEAR(plugin.GetParameter(0), 0.6, 1e-9);
 }
 
+// The blend can go on in another slot, so that it replaces none of those it was made of.
+TEST_F(Slots, KeepWhatTheMorphWasMadeOf) {
+    TestProduct plugin;
+    plugin.Set("Volume", 0.2);
+    {
+        TwSettingsMorph morph(plugin);
+        morph.Apply(1.0, 1.0);
+        morph.Keep();
+    }
+    const double blend = plugin.GetParameter(0);
+    plugin.MoveToSlot(4);
+    plugin.SelectSettings(0);
+    EXPECT_NEAR(plugin.GetParameter(0), 0.2, 1e-9);
+    plugin.SelectSettings(4);
+    EXPECT_NEAR(plugin.GetParameter(0), blend, 1e-9);
+}
+
 TEST_F(Slots, RandomizingCanBeUndoneOnce) {
     TestProduct plugin;
     const std::string before = SaveState(plugin);

@@ -197,8 +197,10 @@ std::vector<Case> MakeCases() {
               bands.curves[HoldFactors].points[0]->y = block % 5;
               bands.matrix[block % 4][3] ^= 1;
           }},
+         {"whitening after inversion", [](Parameters& p, auto&) { p.mode = VocoderMode::Inversion; }, 2,
+          [](Parameters& p, auto&, int block) { p.whitening = block > 3; }},
          {"band count", [](auto&, auto&) {}, 2,
-          [](Parameters& p, auto&, int block) { p.bandCount = block < 6 ? 40 : 21; }}});
+          [](Parameters& p, auto&, int block) { p.bandCount = block % 4 ? 40 : 21; }}});
     return cases;
 }
 

@@ -6,6 +6,7 @@
 
 #include <cmath>
 #include <memory>
+#include <utility>
 
 namespace {
 
@@ -81,11 +82,16 @@ TEST(VocoderPlan, KeepsItsLevelWhenBandsFallSilent) {
     // Most bands lie above half the sample rate, the middle one included.
     Planned p;
     p.bands.curveEnabled[CarrierFrequencies] = true;
-    p.bands.curves[CarrierFrequencies].points[0]->y = 3.4;
-    p.Update(8000);
-    EXPECT_GT(p.plan->carrierFrequencies[16], 4000);
-    EXPECT_GT(p.plan->normalization, 0.2);
-    EXPECT_LT(p.plan->normalization, 5);
+    TwEnvelopePoint &low = *p.bands.curves[CarrierFrequencies].points[0],
+                    &high = *p.bands.curves[CarrierFrequencies].points[1];
+    low.y = 3.4;
+    for (int direction = 0; direction < 2; ++direction) {
+        p.Update(8000);
+        EXPECT_GT(p.plan->carrierFrequencies[16], 4000);
+        EXPECT_GT(p.plan->normalization, 0.2);
+        EXPECT_LT(p.plan->normalization, 5);
+        std::swap(low.y, high.y);
+    }
     p.bands.curves[CarrierFrequencies].points[0]->y = 4;
     p.Update(8000);
     EXPECT_EQ(p.plan->normalization, 1);

@@ -43,6 +43,8 @@ TEST(Bitmap, CreateAndClip) {
     EXPECT_EQ(At(bitmap, 3, 2), TwColor());
     EXPECT_EQ(bitmap.GetClipRect(), (TwRect{0, 0, 4, 3}));
     EXPECT_THROW(bitmap.Create({70000, 1}, true), TwException);
+    EXPECT_TRUE(bitmap.IsEmpty()) << "the old picture must not pass for the new one";
+    bitmap.Create({5, 4}, true);
     bitmap.Create({0, 5}, true);
     EXPECT_TRUE(bitmap.IsEmpty());
     EXPECT_EQ(bitmap.GetClipRect(), (TwRect{0, 0, -1, -1}));

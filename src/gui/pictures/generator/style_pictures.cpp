@@ -7,9 +7,7 @@
 #include <cstring>
 
 TwColor Palette::operator()(const char* name) const {
-    const TwString text = GetText(TwString::Literal(name));
-    const auto value = uint32_t(text.ToInt64(16));
-    return Rgba(text.Length() > 6 ? value : value << 8 | 255);
+    return TwColor::FromHexString(GetText(TwString::Literal(name)));
 }
 
 TwColor Palette::operator()(const char* name, uint8_t alpha) const {

@@ -85,16 +85,20 @@ TEST_F(BuiltInStyle, HasEveryFont) {
     }
 }
 
+// Saving the settings of a style asks its definition for them.
+TEST_F(BuiltInStyle, HasMainColors) {
+    const char* const colors[] = {"8787507C", "F9A002FF", "E7DE81DC", "2CE312FF"};
+    for (int i = 0; i < 4; ++i)
+        EXPECT_EQ(style.GetAttribute("maincolor" + TwString::FromInt32(i)).ToUtf8(), colors[i]);
+}
+
 // Small text needs contrast, whatever becomes of the colours.
 TEST_F(BuiltInStyle, TextIsReadable) {
     const auto brightness = [](TwColor c) {
         const auto linear = [](int channel) { return std::pow(channel / 255.0, 2.2); };
         return 0.2126 * linear(c.red) + 0.7152 * linear(c.green) + 0.0722 * linear(c.blue) + 0.05;
     };
-    const auto color = [](const TwString& text) {
-        const auto value = uint32_t(text.Mid(0, 6).ToInt64(16));
-        return TwColor{uint8_t(value), uint8_t(value >> 8), uint8_t(value >> 16), 255};
-    };
+    const auto color = TwColor::FromHexString;
     const double text = brightness(color(style.GetRequiredSubItem("colors")->GetAttribute("text")));
     const auto check = [&](const char* name, TwColor ground) {
         const double other = brightness(ground);

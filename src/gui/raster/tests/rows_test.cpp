@@ -1,5 +1,6 @@
 #include "gui/raster/tests/canvas.h"
 
+#include "core/string.h"
 #include "gui/raster/rows.h"
 
 #include <gtest/gtest.h>
@@ -126,6 +127,17 @@ TEST(ColourRules, PicturesOnSurfacesAreExact) {
                     ASSERT_EQ(d, (TwColor{uint8_t(painted), 255, 0, 255}));
                 }
             }
+}
+
+TEST(ColourRules, HexadecimalText) {
+    const struct {
+        const char* text;
+        TwColor colour;
+    } cases[] = {{"FF000080", {0, 0, 255, 128}}, {"00ff00", {0, 255, 0, 255}},
+                 {"-1", {255, 255, 255, 255}},   {"12", {18, 0, 0, 255}},
+                 {"", {0, 0, 0, 255}},           {"1234567x", {0x45, 0x23, 0x01, 0x67}}};
+    for (const auto& c : cases)
+        EXPECT_EQ(TwColor::FromHexString(TwString::Literal(c.text)), c.colour) << c.text;
 }
 
 TEST(ColourRules, HueSaturationValue) {

@@ -377,21 +377,25 @@ TEST(Modulator, GivesParametersTheirOwnValuesBack) {
     }
     modulator.FinishLearn();
     turn(true);
+    modulator.StartLearn(true);
+    EXPECT_EQ(rig.GetParameter(3), 0.8);
+    modulator.FinishLearn();
+
+    rig.Start(3, TwLFO::Normal);
+    rig.Run(500);
+    EXPECT_NE(rig.GetParameter(3), 0.8);
     modulator.DeleteTarget(0);
     EXPECT_EQ(rig.GetParameter(3), 0.8);
     EXPECT_FALSE(modulator.IsUsed());
 }
 
-TEST(Modulator, ResetLeavesTheFirstTarget) {
+TEST(Modulator, ResetLeavesOneTargetThatMovesNothing) {
     Rig rig;
     TwLFO& modulator = rig.Start(2, TwLFO::Pitch);
-    modulator.targets[0].range.value = 0.7;
     modulator.InsertTarget(9, {});
     modulator.Reset();
     ASSERT_EQ(modulator.targets.size(), 1u);
     EXPECT_FALSE(modulator.targets[0].enabled);
-    EXPECT_EQ(modulator.targets[0].parameter, 2);
-    EXPECT_EQ(modulator.targets[0].range.value, 0.7);
     EXPECT_EQ(modulator.mode, TwLFO::Normal);
     EXPECT_FALSE(modulator.IsActive());
 }

@@ -306,7 +306,69 @@ TEST(ControllerStore, EveryAssignmentComesBack) {
     EXPECT_EQ(other.controllers.controllers[7].parameter, 2);
     EXPECT_EQ(other.controllers.noteControllers[31].parameter, 3);
     EXPECT_FALSE(other.controllers.controllers[1].enabled.value);
-    EXPECT_EQ(other.controllers.controllers[1].value.value, 0.5); // for the next time
+}
+
+// Settings that are not in a state must not depend on what the plug-in did before.
+TEST(State, BringsTheSameWhereverItIsLoaded) {
+    Rig used, fresh;
+    const auto store = [](Rig& rig, TwXMLItem& state, bool saving, bool omitUnused) {
+        TwLFO::StoreAll({saving, state.GetOrAddSubItem("LFOs")}, rig.modulators, omitUnused);
+        TwMultiParameter::StoreAll({saving, state.GetOrAddSubItem("Multi")}, rig.multiParameters);
+        rig.controllers.StoreControllers({saving, &state});
+    };
+    used.Start(1, TwLFO::Random).InsertTarget(1, {});
+    used.Aim(used.multiParameters[2], 3);
+    TwXMLItem state("settings");
+    store(used, state, true, true);
+
+    for (int i = Rig::Count; i < used.GetParameterCount(); ++i) used.SetParameter(i, 0.3);
+    for (TwLFO& modulator : used.modulators) {
+        modulator.mode = TwLFO::Pitch;
+        modulator.highSpeed = modulator.sync.enabled = true;
+        modulator.settings.enabled = true;
+        modulator.generator.stepCount = 20;
+        modulator.generator.envelope.points[1]->y = 0.5;
+        modulator.envelope.customShape = true;
+        modulator.currentPresetIndex = 5;
+    }
+    for (TwMultiParameter& multi : used.multiParameters) multi.name = "Old";
+    for (TwController& controller : used.controllers.controllers) controller.source.channel = 3;
+    for (Rig* rig : {&used, &fresh}) {
+        TwXMLItem read = state;
+        store(*rig, read, false, true);
+    }
+    for (int i = Rig::Count; i < used.GetParameterCount(); ++i) {
+        if (used.GetParameterName(i) == "Reserved") continue; // for nothing, and never stored
+        EXPECT_EQ(used.GetParameter(i), fresh.GetParameter(i)) << used.GetParameterID(i).ToUtf8();
+    }
+    for (Rig* rig : {&used, &fresh})
+        for (TwController& controller : rig->controllers.controllers) controller.enabled.value = true;
+    TwXMLItem first("settings"), second("settings");
+    store(used, first, true, false);
+    store(fresh, second, true, false);
+    EXPECT_EQ(ToText(first), ToText(second));
+}
+
+// What hosts see of the ranges is what the targets have.
+TEST(State, HostsSeeTheRangesOfAllTargets) {
+    Rig rig;
+    TwLFO& modulator = rig.modulators[0];
+    TwXMLItem state = Parse(R"(<Driver><Parameter ParameterName="Effect - Gain 1" Value="0.1"/>
+        <Parameter ParameterName="Effect - Gain 2" Value="0.2" MaxValue="0.7"/></Driver>)");
+    const auto shown = [&](int target, int i) {
+        return rig.GetParameter(rig.IndexOf(modulator.hostRanges[target][i]));
+    };
+    modulator.Store({false, &state}, true);
+    EXPECT_EQ(shown(0, 0), 0.1);
+    EXPECT_EQ(shown(1, 0), 0.2);
+    EXPECT_EQ(shown(1, 1), 0.7);
+    // The value of a new target is one like any other.
+    rig.SetParameter(rig.IndexOf(modulator.hostRanges[1][0]), 0.5);
+    rig.Run(100);
+    modulator.DeleteTarget(0);
+    EXPECT_EQ(modulator.targets[0].range.value, 0.5);
+    EXPECT_EQ(shown(0, 0), 0.5);
+    EXPECT_EQ(shown(0, 1), 0.7);
 }
 
 TEST(ControllerStore, MissingKeysAndOlderForms) {
