@@ -37,10 +37,9 @@ TwEnvelopeSegment TwEnvelopeSegment::Between(const TwEnvelopePoint& a, const TwE
     switch (a.type) {
     case Type::Stairs:
         // A single stair ends at its own level, not at that of the next point.
-        return make(count > 1 ? Shape(StepShape{a.y, rise / count, count, false}) : PolynomialShape{a.y});
+        return make(count > 1 ? Shape(StepShape{a.y, b.y, count, false}) : PolynomialShape{a.y});
     case Type::Pulses:
-        return make(c > 1e-20 ? StepShape{b.y, -rise, 2 * count, true}
-                              : StepShape{a.y, rise, 2 * count, true});
+        return make(c > 1e-20 ? StepShape{b.y, a.y, 2 * count, true} : StepShape{a.y, b.y, 2 * count, true});
     case Type::Saw:
     case Type::Triangles:
     case Type::Sines:
@@ -91,9 +90,18 @@ double TwEnvelopeSegment::BezierShape::At(double t) const {
     return from + u * (2 * (control - from) + u * (from - 2 * control + to));
 }
 
+/// The period at a position. The end still belongs to the last one: it is what a neighbour joins on to.
+static int GetPeriod(double position, int count) { return std::min(static_cast<int>(position), count - 1); }
+
+double TwEnvelopeSegment::StepShape::ValueOf(int step) const {
+    if (alternates) return step & 1 ? to : from;
+    return from + (to - from) * step / count;
+}
+double TwEnvelopeSegment::StepShape::At(double t) const { return ValueOf(GetPeriod(t * count, count)); }
+
 double TwEnvelopeSegment::WaveShape::At(double t) const {
     switch (type) {
-    case TwEnvelopePoint::Saw: return from + rise * std::fmod(t * count, 1.0);
+    case TwEnvelopePoint::Saw: return from + rise * (t * count - GetPeriod(t * count, count));
     case TwEnvelopePoint::Triangles:
         return from + rise * (1 - std::fabs(std::fmod(t * (2 * count - 1), 2.0) - 1));
     default: return from + rise * (0.5 - 0.5 * std::cos(t * (2 * count - 1) * Pi));
@@ -120,7 +128,7 @@ template<class T> void TwEnvelopeSegment::Render(T* out, double x, double step, 
     if (const auto* steps = std::get_if<StepShape>(&shape_)) {
         // A sample exactly on the border still belongs to the step before it.
         while (count > 0) {
-            const int index = static_cast<int>((x - start_) * perWidth_ * steps->count);
+            const int index = GetPeriod((x - start_) * perWidth_ * steps->count, steps->count);
             const double border = start_ + (index + 1) / (perWidth_ * steps->count);
             const int run = static_cast<int>(std::min<double>(count, std::trunc((border - x) / step) + 1));
             out = std::fill_n(out, run, static_cast<T>(steps->ValueOf(index)));

@@ -42,11 +42,11 @@ private:
         double At(double t) const;
     };
     struct StepShape {
-        double from, height;
+        double from, to;
         int count;
-        bool alternates; // between two values instead of climbing
-        double ValueOf(int step) const { return from + height * (alternates ? step & 1 : step); }
-        double At(double t) const { return ValueOf(static_cast<int>(t * count)); }
+        bool alternates; // between both values instead of climbing
+        double ValueOf(int step) const;
+        double At(double t) const;
         double Slope(double) const { return 0.0; }
     };
     struct WaveShape {

@@ -141,8 +141,11 @@ void PlanFilters(VocoderPlan& plan, VocoderBands& bands, const BankSettings& set
         sumRe += chainRe;
         sumIm += chainIm;
     }
+    // Bands that lie close together cancel each other out there, but not at the ends of their range: what
+    // made up for all of it would be deafening.
+    constexpr double MaxNormalization = 10.0;
     const double sum = std::hypot(sumRe, sumIm);
-    memory.normalization = sum > 0.0 ? 1.0 / sum : 1.0;
+    memory.normalization = sum > 0.0 ? std::min(1.0 / sum, MaxNormalization) : 1.0;
 }
 
 /// What makes up for the level that narrow bands and short times lose.

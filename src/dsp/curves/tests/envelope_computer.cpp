@@ -192,12 +192,22 @@ TEST(EnvelopeComputer, SmoothsCorners) {
         EXPECT_NEAR(computer.GetValue(0.63), 0.74, 1e-9);
     }
 
-    // A single stair keeps its level up to a corner that is smoothed on the other side only.
+    // Up to a corner that is smoothed on the other side only, nothing changes.
     Point right = MakePoint(0.5, 1);
     right.flags = 0;
     right.smoothRight = 0.5;
-    TwEnvelopeComputer stair = Build({MakePoint(0, 0.2, Point::Stairs, 0.1), right, MakePoint(1, 0)});
-    EXPECT_NEAR(stair.GetValue(0.5), 0.2, 1e-9);
+    const struct {
+        int type;
+        double c, end;
+    } cases[] = {{Point::Stairs, 0.1, 0.2}, {Point::Stairs, 0.25, 0.8}, {Point::Pulses, 0, 1},
+                 {Point::Pulses, 0.1, 0.2}, {Point::Saw, 0, 1},         {Point::Sines, 0, 1}};
+    for (const auto& c : cases) {
+        TwEnvelopeComputer computer = Build({MakePoint(0, 0.2, c.type, c.c), right, MakePoint(1, 0)});
+        EXPECT_NEAR(computer.GetValue(0.5), c.end, 1e-9) << c.type << " " << c.c;
+    }
+    // Nor where both sides of the corner have its level already.
+    EXPECT_EQ(Build({MakePoint(0, 0.1, Point::Pulses, 0.1767767, 0, 0.7), MakePoint(1, 0.7)}).GetValue(0.1),
+              0.7);
 }
 
 } // namespace

@@ -97,6 +97,18 @@ TEST(VocoderPlan, KeepsItsLevelWhenBandsFallSilent) {
     EXPECT_EQ(p.plan->normalization, 1);
 }
 
+TEST(VocoderPlan, CrowdedBandsDoNotRoar) {
+    Planned p;
+    p.parameters.bandCount = 100;
+    p.parameters.carrierOrder = p.parameters.modulatorOrder = 10;
+    p.bands.curveEnabled[CarrierFrequencies] = true;
+    p.bands.curves[CarrierFrequencies].points[0]->y = 2.5;
+    p.bands.curves[CarrierFrequencies].points[1]->y = 3;
+    p.Update();
+    EXPECT_LE(p.plan->normalization, 10);
+    EXPECT_LE(p.plan->memory.modulator.normalization, 10);
+}
+
 TEST(VocoderPlan, StretchesTheGainsWithTheBands) {
     Planned p;
     for (int b = 0; b < VocoderMaxBands; ++b) p.bands.eq[b] = b / 31.0;

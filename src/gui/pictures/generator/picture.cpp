@@ -139,13 +139,26 @@ void Picture::Write(TwFont& font, const TwString& text, Point middle, TwColor co
 TwBitmap Picture::ToBitmap() const {
     TwBitmap bitmap({width_, height_}, false);
     TwColor* out = bitmap.Pixels().pixels;
-    for (const Pixel& pixel : pixels_) {
-        const auto straight = [&](double value) {
-            return uint8_t(pixel.alpha > 0 ? std::clamp(std::lround(value / pixel.alpha), 0L, 255L) : 0);
-        };
-        *out++ = {straight(pixel.blue), straight(pixel.green), straight(pixel.red),
-                  uint8_t(std::lround(pixel.alpha * 255))};
-    }
+    for (int y = 0; y < height_; ++y)
+        for (int x = 0; x < width_; ++x) {
+            const double alpha = pixels_[size_t(y) * width_ + x].alpha;
+            // Clear pixels have the colour beside them, or edges would darken when the picture is scaled.
+            const int reach = alpha > 0 ? 0 : 1;
+            Pixel sum;
+            for (int v = std::max(y - reach, 0); v <= std::min(y + reach, height_ - 1); ++v)
+                for (int u = std::max(x - reach, 0); u <= std::min(x + reach, width_ - 1); ++u) {
+                    const Pixel& pixel = pixels_[size_t(v) * width_ + u];
+                    sum.blue += pixel.blue;
+                    sum.green += pixel.green;
+                    sum.red += pixel.red;
+                    sum.alpha += pixel.alpha;
+                }
+            const auto straight = [&](double value) {
+                return uint8_t(sum.alpha > 0 ? std::clamp(std::lround(value / sum.alpha), 0L, 255L) : 0);
+            };
+            *out++ = {straight(sum.blue), straight(sum.green), straight(sum.red),
+                      uint8_t(std::lround(alpha * 255))};
+        }
     return bitmap;
 }
 

@@ -85,6 +85,21 @@ TEST_F(BuiltInStyle, HasEveryFont) {
     }
 }
 
+// Strokes must not get dark edges from what is clear beside them.
+TEST_F(BuiltInStyle, IconsKeepTheirColorWhenScaled) {
+    const TwColor text =
+        TwColor::FromHexString(style.GetRequiredSubItem("colors")->GetRequiredAttribute("text"));
+    for (const char* id : {"iconclose@2", "iconhelp@2", "iconwww"}) {
+        TwBitmap icon = Load(TwString::Literal(id));
+        icon.Resize({24, 24});
+        const TwSourcePixels pixels = icon.Source();
+        for (int i = 0; i < 24 * 24; ++i)
+            if (pixels.pixels[i].alpha > 8) {
+                ASSERT_NEAR(pixels.pixels[i].green, text.green, 4) << id;
+            }
+    }
+}
+
 // Saving the settings of a style asks its definition for them.
 TEST_F(BuiltInStyle, HasMainColors) {
     const char* const colors[] = {"8787507C", "F9A002FF", "E7DE81DC", "2CE312FF"};
