@@ -221,6 +221,25 @@ TEST_F(FrameTest, ActivePresetsComeWithTheProduct) {
     }
 }
 
+TEST_F(FrameTest, OtherModulatorsLeaveParametersAsTheyWere) {
+    Frame frame;
+    frame.modulatorPresets.all.StoreNewPreset("Nothing moves");
+    const int gain = frame.FindParameterIndex("Gain");
+    const double own = frame.GetParameter(gain);
+
+    TwLFO& modulator = frame.modulators[0];
+    modulator.targets[0].enabled = true;
+    modulator.targets[0].parameter = gain;
+    modulator.targets[0].parameterName = "Gain";
+    modulator.SetEnabled(true);
+    for (int i = 0; i < 40; ++i) frame.Process(0.1f);
+    EXPECT_NE(frame.GetParameter(gain), own);
+
+    EXPECT_TRUE(frame.modulatorPresets.all.LoadPresetAt(0));
+    EXPECT_FALSE(modulator.IsUsed());
+    EXPECT_EQ(frame.GetParameter(gain), own);
+}
+
 TEST_F(FrameTest, PreferencesOfOlderAndOddFiles) {
     using namespace TwPreferences;
     EXPECT_FALSE(GetSurroundMode());
