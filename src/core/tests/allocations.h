@@ -10,7 +10,7 @@
 // Sanitizers bring functions of their own: nothing is counted then, and the tests only run.
 
 namespace {
-thread_local int allocations = 0;
+[[maybe_unused]] thread_local int allocations = 0;
 }
 
 #if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
