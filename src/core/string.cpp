@@ -1,5 +1,6 @@
 #include "core/string.h"
 
+#include "core/character_search.h"
 #include "core/exception.h"
 
 #include <algorithm>
@@ -123,11 +124,17 @@ void TwString::Remove(int start, int count) {
 }
 
 int TwString::FindChar(char16_t c, int from) const noexcept {
-    return Visit([&](const auto* text) {
-        for (int i = std::max(from, 0); i < length_; ++i)
-            if (Widen(text[i]) == c) return i;
-        return -1;
-    });
+    from = std::max(from, 0);
+    if (from >= length_) return -1;
+    int found = from;
+    if (IsLiteral()) {
+        const auto* text = static_cast<const char*>(text_);
+        while (found < length_ && Widen(text[found]) != c) ++found;
+    } else {
+        const auto* text = static_cast<const char16_t*>(text_);
+        found = static_cast<int>(FindCharacter<false>(text + from, text + length_, c) - text);
+    }
+    return found < length_ ? found : -1;
 }
 
 int TwString::ReverseFindChar(char16_t c, int from) const noexcept {

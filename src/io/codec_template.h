@@ -3,6 +3,7 @@
 #include "core/exception.h"
 #include "io/codec.h"
 
+#include <emmintrin.h>
 #include <utility>
 
 namespace TwEncoding {
@@ -71,6 +72,14 @@ private:
         bool ended = false;
         while (next < end && !ended) {
             if (Coding::ExtendsAscii && decoder.IsIdle()) {
+                // Sixteen at a time: documents are long, and nearly all of them is ASCII.
+                for (; end - next >= 16; next += 16, out += 16) {
+                    const __m128i bytes = _mm_loadu_si128(reinterpret_cast<const __m128i*>(next));
+                    if (_mm_movemask_epi8(_mm_cmpgt_epi8(bytes, _mm_set1_epi8(' ' - 1))) != 0xFFFF) break;
+                    const __m128i zero = _mm_setzero_si128();
+                    _mm_storeu_si128(reinterpret_cast<__m128i*>(out), _mm_unpacklo_epi8(bytes, zero));
+                    _mm_storeu_si128(reinterpret_cast<__m128i*>(out) + 1, _mm_unpackhi_epi8(bytes, zero));
+                }
                 while (next != end && *next >= ' ' && *next < 0x80) *out++ = *next++;
                 if (next == end) break;
             }

@@ -1,5 +1,6 @@
 #include "io/markup_parser.h"
 
+#include "core/character_search.h"
 #include "core/exception.h"
 #include "io/codec.h"
 
@@ -173,7 +174,7 @@ TwString TwMLParser::Source::ReadTextUntil(char16_t delimiter) {
             return text;
         }
         const char16_t* const begin = next_;
-        while (next_ < end_ && !IsSpace(*next_) && *next_ != delimiter) ++next_;
+        next_ = FindCharacter<true>(begin, end_, delimiter);
         if (skipped) text.AppendChar(u' ');
         text.AppendChars(begin, static_cast<int>(next_ - begin));
     }

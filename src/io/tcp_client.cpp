@@ -43,17 +43,18 @@ void TwTCPClient::Connect(uint16_t port, const TwString& host) {
     if (end_ == 0) end_ = platform::milliseconds() + limits_.total;
     next_ = count_ = 0;
     if (!socket_.create()) ThrowNetworkError(Translate("Could not create TCP socket."));
-    platform::HostAddress address;
-    if (!platform::findHost(host.ToUtf8(), address))
+    uint32_t address = 0;
+    platform::HostLookup lookup(host.ToUtf8());
+    if (Wait(limits_.connect, [&](int64_t piece) { return lookup.wait(piece, address); }) < 0)
         ThrowNetworkError(Format(Translate("Could not resolve network name \"{0}\"."), host));
     const std::ptrdiff_t result = Wait(limits_.connect, [&](int64_t piece) -> std::ptrdiff_t {
-        if (socket_.connect(address.number, port, piece)) return 0;
+        if (socket_.connect(address, port, piece)) return 0;
         return platform::lastError() == ETIMEDOUT ? platform::Socket::timedOut : platform::Socket::failed;
     });
     if (result < 0)
         ThrowNetworkError(
             Format(Translate("Could not connect to a TCP server (host {0}, port {1}, code {2})."),
-                   AddressToText(address.number), static_cast<int>(port), -1));
+                   AddressToText(address), static_cast<int>(port), -1));
 }
 
 void TwTCPClient::Close() { socket_.close(); }

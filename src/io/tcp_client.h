@@ -6,10 +6,9 @@
 #include <cstdint>
 #include <stop_token>
 
-/// What a conversation with a server may cost: milliseconds and bytes. Looking up a host's name follows the
-/// system's own time limit, which comes on top.
+/// What a conversation with a server may cost: milliseconds and bytes.
 struct TwNetworkLimits {
-    int64_t connect = 10'000;
+    int64_t connect = 10'000; ///< as much again to find the host
     int64_t silence = 30'000;
     int64_t total = 120'000; // a server can be slow for ever without being silent
     int64_t reply = 64 << 20;

@@ -2,6 +2,7 @@
 
 #include "platform/clock.h"
 #include "platform/error.h"
+#include "platform/folder.h"
 #include "platform/thread.h"
 
 #include <algorithm>
@@ -11,6 +12,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <ctime>
 #include <fcntl.h>
 #include <memory>
 #include <sys/file.h>
@@ -77,6 +79,22 @@ int openTemporary(const std::string& folder, std::string& path, mode_t permissio
     }
 }
 
+// A process that is killed while it saves leaves its file behind. No saving takes a day.
+void deleteAbandoned(const std::string& folder) {
+    const std::time_t yesterday = std::time(nullptr) - 86400;
+    std::vector<FolderEntry> entries;
+    listFolder(folder.empty() ? "." : folder, entries);
+    for (const FolderEntry& entry : entries) {
+        int length = 0;
+        std::sscanf(entry.name.c_str(), ".save-%*u-%*u%n", &length);
+        const std::string path = folder + entry.name;
+        struct stat found;
+        if (length > 0 && entry.name.size() == static_cast<std::size_t>(length) &&
+            lstat(path.c_str(), &found) == 0 && found.st_mtim.tv_sec < yesterday)
+            unlink(path.c_str());
+    }
+}
+
 bool copyContent(int from, int to) {
     std::vector<char> block(1 << 18);
     for (std::int64_t place = 0;;) {
@@ -123,10 +141,10 @@ bool moveToOtherDisk(const std::string& from, const std::string& to) {
     }
     bool done = copyContent(input, output);
     ::close(input);
-    const timespec times[] = {source.st_atim, source.st_mtim};
-    futimens(output, times);
     done = closeWritten(output) && done;
     if (done && renameWithoutReplacing(temporary, to)) {
+        const timespec times[] = {source.st_atim, source.st_mtim};
+        utimensat(AT_FDCWD, to.c_str(), times, 0);
         if (deleteFile(from)) return true;
         temporary = to;
     }
@@ -252,6 +270,7 @@ bool saveFile(const std::string& path, const void* data, std::size_t size) {
     const std::unique_ptr<char, decltype(&std::free)> real(realpath(path.c_str(), nullptr), std::free);
     const std::string target = real ? real.get() : path;
 
+    deleteAbandoned(folderOf(target));
     std::string temporary;
     const int descriptor = openTemporary(folderOf(target), temporary, 0666);
     if (descriptor < 0) return false;

@@ -4,6 +4,7 @@
 #include "platform/error.h"
 
 #include <algorithm>
+#include <arpa/inet.h>
 #include <cerrno>
 #include <climits>
 #include <memory>
@@ -51,26 +52,58 @@ template<typename Step> std::ptrdiff_t transfer(int descriptor, short event, std
 
 } // namespace
 
-bool findHost(const std::string& host, HostAddress& address) {
+struct HostLookup::Question {
+    const std::string host;
     addrinfo wanted{};
-    wanted.ai_family = AF_INET;
-    wanted.ai_socktype = SOCK_STREAM;
-    wanted.ai_flags = AI_NUMERICHOST;
-    addrinfo* found = nullptr;
-    int failure = getaddrinfo(host.c_str(), nullptr, &wanted, &found);
-    const bool isNumber = failure == 0;
-    if (!isNumber) {
-        wanted.ai_flags = AI_CANONNAME;
-        failure = getaddrinfo(host.c_str(), nullptr, &wanted, &found);
+    gaicb request{};
+};
+
+HostLookup::HostLookup(const std::string& host) {
+    in_addr parsed;
+    if (inet_aton(host.c_str(), &parsed)) {
+        number = parsed.s_addr;
+        return;
     }
-    if (failure != 0) {
-        setLastError(failure == EAI_SYSTEM ? errno : EHOSTUNREACH);
-        return false;
+    question.reset(new Question{host});
+    question->wanted.ai_family = AF_INET;
+    question->wanted.ai_socktype = SOCK_STREAM;
+    question->request.ar_name = question->host.c_str();
+    question->request.ar_request = &question->wanted;
+    gaicb* list[] = {&question->request};
+    getaddrinfo_a(GAI_NOWAIT, list, 1, nullptr);
+}
+
+HostLookup::~HostLookup() {
+    if (!question) return;
+    // A question on its way cannot be called back, and the answer needs its place.
+    if (gai_cancel(&question->request) == EAI_NOTCANCELED)
+        static_cast<void>(question.release());
+    else if (question->request.ar_result)
+        freeaddrinfo(question->request.ar_result);
+}
+
+std::ptrdiff_t HostLookup::wait(std::int64_t limitInMilliseconds, std::uint32_t& address) {
+    if (question) {
+        const std::int64_t deadline = milliseconds() + limitInMilliseconds;
+        int outcome;
+        while ((outcome = gai_error(&question->request)) == EAI_INPROGRESS) {
+            const std::int64_t left = deadline - milliseconds();
+            if (left <= 0) {
+                setLastError(ETIMEDOUT);
+                return Socket::timedOut;
+            }
+            const timespec time{left / 1000, left % 1000 * 1'000'000};
+            const gaicb* const list[] = {&question->request};
+            gai_suspend(list, 1, &time);
+        }
+        if (outcome != 0 || !question->request.ar_result) { // the latter when no thread was left to ask
+            setLastError(EHOSTUNREACH);
+            return Socket::failed;
+        }
+        number = reinterpret_cast<const sockaddr_in*>(question->request.ar_result->ai_addr)->sin_addr.s_addr;
     }
-    const std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> first(found, freeaddrinfo);
-    address.number = reinterpret_cast<const sockaddr_in*>(first->ai_addr)->sin_addr.s_addr;
-    address.name = isNumber || !first->ai_canonname ? "" : first->ai_canonname;
-    return true;
+    address = number;
+    return 0;
 }
 
 bool Socket::create() {

@@ -2,18 +2,28 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <string>
 
 namespace platform {
 
-// The addresses of the internet, version 4, with the first of the four numbers in the lowest byte.
-struct HostAddress {
-    std::uint32_t number = 0;
-    std::string name; // the official one; empty when the host was given by its number
-};
+// Asks for the address of a host, given by its name or as a number like "127.0.0.1". The network may take
+// half a minute to answer; whoever does not want to wait so long deletes the question.
+class HostLookup {
+public:
+    explicit HostLookup(const std::string& host);
+    ~HostLookup();
+    HostLookup(const HostLookup&) = delete;
 
-// Takes a name or a number like "127.0.0.1". Asks the network and may take seconds.
-bool findHost(const std::string& host, HostAddress& address);
+    // Returns 0 with an address of the internet, version 4, the first of its four numbers in the lowest byte;
+    // or a Socket::Result.
+    std::ptrdiff_t wait(std::int64_t limitInMilliseconds, std::uint32_t& address);
+
+private:
+    struct Question;
+    std::unique_ptr<Question> question; // none for a number
+    std::uint32_t number = 0;
+};
 
 // A TCP connection to a server. No call waits longer than its time limit, and a partner that disappears is
 // an error, not a signal to the process.

@@ -55,7 +55,7 @@ void TwPresetBrowser::Show(const TwPresets& presets, const TwXMLItem& folder, co
 
     rows_.Clear();
     for (const TwXMLItem* item : found->GetSubItems())
-        if (CompareNoCase(item->name, "preset") == 0 && manager_.Fits(*item)) rows_.Append(item);
+        if (IsPreset(*item) && manager_.Fits(*item)) rows_.Append(item);
     if (const int row = rows_.IndexOf(current); row >= 0)
         row_ = row;
     else if (row_ < 0 || row_ >= rows_.Count())

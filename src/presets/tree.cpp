@@ -3,16 +3,15 @@
 #include "core/exception.h"
 #include "io/hex_stream.h"
 #include "io/memory_stream.h"
-#include "presets/packed_document.h"
 
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
 
-namespace {
-
 bool IsPreset(const TwXMLItem& item) { return CompareNoCase(item.name, "preset") == 0; }
 bool IsFolder(const TwXMLItem& item) { return CompareNoCase(item.name, "Directory") == 0; }
+
+namespace {
 
 void Collect(const TwXMLItem& folder, TwList<TwXMLItem*>& presets) {
     for (TwXMLItem* item : folder.GetSubItems())
@@ -69,7 +68,7 @@ void LoadPresetData(const TwXMLItem& preset, TwXMLItem& content) {
     }
     TwMemoryStream packed;
     preset.ReadHexText(packed, false);
-    LoadPackedDocument(packed, content);
+    content.LoadCompressed(packed);
 }
 
 void CompressPreset(TwXMLItem& preset) {

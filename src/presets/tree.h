@@ -10,6 +10,9 @@
 // users see. A "preset" element holds what its target has written, either as it is or, with the attribute
 // "compressed", packed into its text.
 
+bool IsPreset(const TwXMLItem& item);
+bool IsFolder(const TwXMLItem& item); // false for the root
+
 /// The presets of a folder and then those of its subfolders. Positions of presets count in this order.
 TwList<TwXMLItem*> CollectPresets(const TwXMLItem& folder);
 

@@ -87,6 +87,12 @@ TEST(String, CutsWithinItsBounds) {
         EXPECT_EQ(text.ReverseFindChar(u'c', 1), -1);
         EXPECT_EQ(text.ReverseFindChar(u'c', -1), -1);
     }
+    for (int i = 0; i < 20; ++i) {
+        std::u16string text(20, u'a');
+        text[i] = u'\u0161';
+        EXPECT_EQ(TwString(text).FindChar(u'\u0161'), i);
+        EXPECT_EQ(TwString(text).FindChar(u'\u0161', i + 1), -1);
+    }
     EXPECT_EQ("<" + TwString(u"é") + ">", u"<é>");
     EXPECT_EQ(TwString(u"aÉz[`").ToUpper(), u"AÉZ[`");
     EXPECT_EQ(TwString(u"AÉZ[@").ToLower(), u"aÉz[@");

@@ -198,8 +198,10 @@ TEST(TCPClient, TellsWhyItCannotConnect) {
     EXPECT_EQ(ErrorOf([&] { client.Connect(unused, "127.0.0.1"); }),
               "512 Could not connect to a TCP server (host 127.0.0.1, port " + std::to_string(unused) +
                   ", code -1).");
+#ifndef __SANITIZE_THREAD__ // which does not survive the threads of the C library
     EXPECT_EQ(ErrorOf([&] { client.Connect(80, "no such host"); }),
               "512 Could not resolve network name \"no such host\".");
+#endif
     TwTCPClient fresh;
     uint8_t byte = 0;
     EXPECT_EQ(ErrorOf([&] { fresh.Write(&byte, 1); }), "512 Could not write to socket stream.");

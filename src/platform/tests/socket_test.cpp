@@ -13,11 +13,10 @@ namespace {
 constexpr std::int64_t limit = 10'000;
 
 std::uint32_t localAddress() {
-    HostAddress address;
-    EXPECT_TRUE(findHost("127.0.0.1", address));
-    EXPECT_EQ(address.name, "");
-    EXPECT_EQ(address.number & 0xFF, 127u);
-    return address.number;
+    std::uint32_t address = 0;
+    EXPECT_EQ(HostLookup("127.0.0.1").wait(limit, address), 0);
+    EXPECT_EQ(address, htonl(INADDR_LOOPBACK));
+    return address;
 }
 
 TEST(Socket, carriesBytesBothWays) {
@@ -73,8 +72,10 @@ TEST(Socket, isRefusedWhereNobodyListens) {
     Socket socket;
     ASSERT_TRUE(socket.create());
     EXPECT_FALSE(socket.connect(localAddress(), port, limit));
-    HostAddress address;
-    EXPECT_FALSE(findHost("no such host", address));
+#ifndef __SANITIZE_THREAD__ // which does not survive the threads of the C library
+    std::uint32_t address = 0;
+    EXPECT_EQ(HostLookup("no such host").wait(limit, address), Socket::failed);
+#endif
 }
 
 } // namespace

@@ -157,12 +157,15 @@ TEST_F(Manager, StepsThroughThousandPresetsQuickly) {
         EXPECT_TRUE(thing.presets.LoadNextPreset(1));
         return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
     };
-    double next = measure();
-    for (int i = 0; i < 9; ++i) next = std::min(next, measure()); // others may use the machine
-    Write(File(), Content(File()));
-    const double changed = measure();
+    // The best of some: others may use the machine.
+    double next = 1e9, changed = 1e9;
+    for (int i = 0; i < 5; ++i) {
+        Write(File(), Content(File()));
+        changed = std::min(changed, measure());
+        next = std::min(next, measure());
+    }
     std::cout << std::filesystem::file_size(File()) / 1024 << " KB: next preset in " << next
               << " ms, after a change of the file by others in " << changed << " ms\n";
-    EXPECT_EQ(thing.index, 11);
+    EXPECT_EQ(thing.index, 10);
     EXPECT_LT(next, changed / 4) << "the file is read once only";
 }

@@ -5,7 +5,6 @@
 #include "io/hex_stream.h"
 #include "io/http_stream.h"
 #include "io/memory_stream.h"
-#include "presets/packed_document.h"
 #include "presets/tree.h"
 #include "product/services/service_settings.h"
 
@@ -13,8 +12,6 @@
 #include <utility>
 
 namespace {
-
-bool IsPreset(const TwXMLItem& item) { return CompareNoCase(item.name, "preset") == 0; }
 
 [[noreturn]] void ThrowNoAccess() {
     throw TwException(Translate("Could not access the preset exchange server."));
@@ -106,7 +103,7 @@ private:
             TwMemoryStream packed;
             CopyStream(bytes, packed);
             packed.Seek(0, TwStream::FromStart);
-            LoadPackedDocument(packed, received);
+            received.LoadCompressed(packed);
             return !received.GetAttributes().IsEmpty() || !received.GetSubItems().IsEmpty();
         } catch (const TwException&) {
             if (limits_.stop.stop_requested()) throw; // this was no attempt
@@ -128,8 +125,7 @@ private:
         TwXMLTreeIterator walk;
         walk.Start(&root);
         while (const TwXMLItem* item = walk.Next())
-            if (CompareNoCase(item->name, "Directory") == 0 && item->GetAttributes().IsEmpty() &&
-                item->GetSubItems().IsEmpty())
+            if (IsFolder(*item) && item->GetAttributes().IsEmpty() && item->GetSubItems().IsEmpty())
                 walk.DeleteCurrent();
         return count;
     }

@@ -110,8 +110,7 @@ TEST_F(ExchangeTest, KeepsWhatIsStoredMeanwhile) {
 }
 
 TEST_F(ExchangeTest, BadServersChangeNothing) {
-    std::string markup = "<p>";
-    for (int i = 0; i < 500'000; ++i) markup += "<a/>";
+    const std::string markup = "<p>" + std::string(40 << 20, 'x');
     TwXMLItem bomb;
     bomb.SetHexText(markup.data(), static_cast<int>(markup.size()), true);
     const std::string good = Offer("<p><preset name='Bell' ExchangeIndex='7'/></p>").text;
