@@ -31,6 +31,10 @@ void StoreInt(const TwStoreContext& context, const TwString& key, TwRelaxed<int3
 
 void Frame::Store(const TwStoreContext& context) {
     const SettingsAccess access(*this, context.saving ? SettingsAccess::Reading : SettingsAccess::Changing);
+    if (!context.saving) { // other presets that were asked for earlier must not replace this state
+        loader.Forget();
+        for (TwPluginParameter& trigger : presetTriggers_) trigger.smoothedValue = double(trigger.value);
+    }
     context.StoreInt("Version", version_, OldestVersion, TwStoreContext::WriteAlways);
 
     TwString mode = ChannelModeName(channelMode);

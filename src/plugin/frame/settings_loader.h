@@ -35,6 +35,8 @@ public:
     // Any thread, without waiting.
     void RequestSteps(int steps);
     void RequestSlot(int slot);
+    /// Drops what is still to be loaded.
+    void Forget() { requested_ = Request(); }
 
     /// Afterwards everything that was asked for is loaded.
     void LoadRequested();

@@ -221,6 +221,38 @@ TEST_F(FrameTest, ActivePresetsComeWithTheProduct) {
     }
 }
 
+TEST_F(FrameTest, NothingAskedForEarlierChangesALoadedState) {
+    Frame frame;
+    frame.offline = true; // loads what is asked for without another thread
+    frame.presets.StoreNewPreset("Full");
+    frame.Effect().gain.value = 2.0;
+    TwXMLItem state("Settings");
+    frame.Store({true, &state});
+    const int next = frame.FindParameterIndex("Preset trigger - next");
+    const auto load = [&] {
+        frame.Store({false, &state});
+        for (int i = 0; i < 3; ++i) frame.Process(0.1f);
+        EXPECT_EQ(frame.Effect().gain.value, 2.0);
+    };
+
+    frame.bypass = true;
+    frame.SetParameter(next, 1.0);
+    frame.Process(0.1f);
+    load();
+
+    frame.SetParameter(next, 0.0);
+    frame.Process(0.1f);
+    frame.SetParameter(next, 1.0);
+    frame.Process(0.1f); // asks
+    load();
+
+    frame.SetParameter(next, 0.0);
+    frame.Process(0.1f);
+    frame.SetParameter(next, 1.0);
+    for (int i = 0; i < 2; ++i) frame.Process(0.1f);
+    EXPECT_EQ(frame.Effect().gain.value, 1.0) << "later requests count";
+}
+
 TEST_F(FrameTest, OtherModulatorsLeaveParametersAsTheyWere) {
     Frame frame;
     frame.modulatorPresets.all.StoreNewPreset("Nothing moves");
