@@ -18,10 +18,12 @@ run: plugin
 	$(BUILD)/ombrel-host $(BUILD)/Ombrel.so resources/audio/chord.wav resources/audio/voice.wav \
 	    --set Volume=0.3 --output $(BUILD)/vocoded.wav
 
-# Where hosts look for the plug-ins of a user.
+# Where hosts look for the plug-ins of a user, and the plug-in for its styles.
 install: plugin
+	cmake --build $(BUILD) -j $(JOBS) --target styles
 	install -D -m 755 $(BUILD)/Ombrel.so "$(HOME)/.vst/Ombrel.so"
 	install -D -m 755 $(BUILD)/Ombrel.so "$(HOME)/.vst3/Ombrel.vst3/Contents/x86_64-linux/Ombrel.so"
+	install -D -m 644 -t "$${XDG_DATA_HOME:-$(HOME)/.local/share}/Tarnwell/TwTexturedStyles" $(BUILD)/styles/*.twrf
 	@echo "Installed for VST 2.4 in $(HOME)/.vst and for VST 3 in $(HOME)/.vst3"
 
 # Installs what is missing from Debian's packages.

@@ -22,7 +22,8 @@ struct Setup {
     float level = 0.3f;
     bool sweep = false; // the formant shift changes before every block
     VocoderMode mode = VocoderMode::Vocoder;
-    bool mixed = false; // the band matrix is in use
+    bool mixed = false;   // the band matrix is in use
+    bool effects = false; // whitening, gate and saturation are on
 };
 
 class Contestant {
@@ -32,6 +33,9 @@ public:
         parameters_.carrierOrder = setup.carrierOrder;
         parameters_.modulatorOrder = setup.modulatorOrder;
         parameters_.mode = setup.mode;
+        if (setup.effects)
+            parameters_.whitening = parameters_.gate = parameters_.carrierSaturation =
+                parameters_.modulatorSaturation = 0.5;
         if (setup.mixed)
             for (int b = 1; b < VocoderMaxBands; ++b) bands_.matrix[b - 1][b] = 1;
         if (variant) {
@@ -140,6 +144,7 @@ int main() {
         {"formant sweep, blocks of 32", shortBlocks, [](Setup& s) { s.sweep = true; }},
         {"band matrix", usual, [](Setup& s) { s.mixed = true; }},
         {"dual mode", usual, [](Setup& s) { s.mode = VocoderMode::DualVocoder; }},
+        {"all effects", usual, [](Setup& s) { s.effects = true; }},
     };
     for (const auto& comparison : comparisons) {
         Setup changed = comparison.reference;

@@ -1,4 +1,3 @@
-#include "hosted_plugin.h"
 #include "vst2_plugin.h"
 #include "vst3_plugin.h"
 
@@ -8,10 +7,9 @@ std::unique_ptr<HostedPlugin> HostedPlugin::load(const std::filesystem::path& fi
                                                  std::optional<Interface> interface) {
     auto library = std::make_unique<SharedLibrary>(file);
     if (!interface)
-        interface = !std::filesystem::is_directory(file) && Vst2Plugin::offeredBy(*library) ? Interface::vst2
-                                                                                            : Interface::vst3;
-    if (*interface == Interface::vst2) return std::make_unique<Vst2Plugin>(std::move(library));
-    return std::make_unique<Vst3Plugin>(std::move(library));
+        interface =
+            !std::filesystem::is_directory(file) && offersVst2(*library) ? Interface::vst2 : Interface::vst3;
+    return *interface == Interface::vst2 ? loadVst2(std::move(library)) : loadVst3(std::move(library));
 }
 
 } // namespace host

@@ -1,3 +1,6 @@
+// A host without a workstation. It knows a plug-in only by what its file exports: hosted_plugin.h runs one
+// through either interface, renderer.h sends sound files through it, and command.h is the program around
+// them. The tests of plug-ins use the same classes.
 #pragma once
 
 #include "midi_file.h"

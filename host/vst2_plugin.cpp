@@ -1,4 +1,5 @@
 #include "vst2_plugin.h"
+#include "hosts/vst2_api.h"
 
 #include <algorithm>
 #include <cmath>
@@ -35,158 +36,211 @@ VstSpeakerArrangement arrangementOf(int channels) {
     return {row == std::end(kArrangements) ? int32_t(kSpeakerArrUserDefined) : row->type, channels, {}};
 }
 
-int pinsOf(const std::vector<int>& widths) { return std::accumulate(widths.begin(), widths.end(), 0); }
+int sum(const std::vector<int>& widths) { return std::accumulate(widths.begin(), widths.end(), 0); }
 
-/// One flat list of channels, as the interface wants it; what the block lacks is null.
-std::vector<float*> flatten(const std::vector<AudioBlock::Bus>& buses, const std::vector<int>& widths) {
-    std::vector<float*> channels;
-    for (size_t bus = 0; bus < widths.size(); ++bus)
-        for (int i = 0; i < widths[bus]; ++i)
-            channels.push_back(bus < buses.size() && i < int(buses[bus].size()) ? buses[bus][i] : nullptr);
-    return channels;
-}
-
-} // namespace
-
-bool Vst2Plugin::offeredBy(const SharedLibrary& library) { return entryOf(library) != nullptr; }
-
-Vst2Plugin::Vst2Plugin(std::unique_ptr<SharedLibrary> file) : library(std::move(file)) {
-    const EntryProc entry = entryOf(*library);
-    if (!entry) throw Error("The file has no VST 2.4 interface (it exports no VSTPluginMain).");
-    effect = entry(hostCallback);
-    if (!effect || effect->magic != kEffectMagic || !effect->dispatcher)
-        throw Error("The plug-in could not be created through VST 2.4.");
-    effect->user = this;
-    call(effOpen);
-    prepare(sampleRate, largestBlock);
-    for (int i = 0; i < effect->numParams; ++i) defaults.push_back(parameter(i));
-}
-
-Vst2Plugin::~Vst2Plugin() {
-    call(effStopProcess);
-    call(effMainsChanged, 0, 0);
-    call(effClose);
-}
-
-intptr_t Vst2Plugin::hostCallback(AEffect* effect, int32_t opcode, int32_t, intptr_t, void* ptr, float) {
-    // During its creation a plug-in already asks, and we do not know it yet.
-    auto* self = effect ? static_cast<Vst2Plugin*>(effect->user) : nullptr;
-    const auto answer = [ptr](const char* text) -> intptr_t {
-        if (!ptr) return 0;
-        std::strcpy(static_cast<char*>(ptr), text);
-        return 1;
-    };
-    switch (opcode) {
-    case audioMasterVersion: return kVstVersion;
-    case audioMasterGetTime: return self && self->timeKnown ? reinterpret_cast<intptr_t>(&self->time) : 0;
-    case audioMasterGetSampleRate: return self ? intptr_t(self->sampleRate) : 44100;
-    case audioMasterGetBlockSize: return self ? self->largestBlock : 1024;
-    case audioMasterGetCurrentProcessLevel:
-        return self && self->quirks.live ? kVstProcessLevelRealtime : kVstProcessLevelOffline;
-    case audioMasterGetVendorString:
-    case audioMasterGetProductString: return answer("ombrel-host");
-    case audioMasterIOChanged:
-    case audioMasterProcessEvents:
-    case audioMasterWantMidi: return 1;
-    default: return 0;
+class Vst2Plugin final : public HostedPlugin {
+public:
+    explicit Vst2Plugin(std::unique_ptr<SharedLibrary> file) : library(std::move(file)) {
+        const EntryProc entry = entryOf(*library);
+        if (!entry) throw Error("The file has no VST 2.4 interface (it exports no VSTPluginMain).");
+        effect = entry(hostCallback);
+        if (!effect || effect->magic != kEffectMagic || !effect->dispatcher)
+            throw Error("The plug-in could not be created through VST 2.4.");
+        effect->user = this;
+        call(effOpen);
+        prepare(sampleRate, largestBlock);
+        for (int i = 0; i < effect->numParams; ++i) defaults.push_back(parameter(i));
     }
-}
-
-intptr_t Vst2Plugin::call(int32_t opcode, int32_t index, intptr_t value, void* ptr, float opt) {
-    return effect->dispatcher(effect, opcode, index, value, ptr, opt);
-}
-
-std::string Vst2Plugin::text(int32_t opcode, int32_t index) {
-    char buffer[kTextSize] = {};
-    call(opcode, index, 0, buffer);
-    return {buffer, strnlen(buffer, kTextSize)};
-}
-
-std::string Vst2Plugin::name() { return text(effGetEffectName); }
-std::string Vst2Plugin::vendor() { return text(effGetVendorString); }
-
-std::vector<Parameter> Vst2Plugin::parameters() {
-    std::vector<Parameter> list;
-    for (int i = 0; i < effect->numParams; ++i)
-        list.push_back({text(effGetParamName, i), text(effGetParamLabel, i), parameterText(i), parameter(i),
-                        defaults[i], true});
-    return list;
-}
-
-double Vst2Plugin::parameter(int index) { return effect->getParameter(effect, index); }
-std::string Vst2Plugin::parameterText(int index) { return text(effGetParamDisplay, index); }
-void Vst2Plugin::setParameter(int index, double value) { effect->setParameter(effect, index, float(value)); }
-void Vst2Plugin::automate(int index, double value, int) { setParameter(index, value); }
-
-void Vst2Plugin::sendMidi(const MidiMessage& message, int offset) {
-    waitingMidi.push_back({kVstMidiType,
-                           sizeof(VstMidiEvent),
-                           offset,
-                           kVstMidiEventIsRealtime,
-                           0,
-                           0,
-                           {message[0], message[1], message[2], 0},
-                           0,
-                           0,
-                           {}});
-}
-
-bool Vst2Plugin::arrange(int channels) {
-    VstSpeakerArrangement inputs = arrangementOf(channels), outputs = inputs;
-    call(effMainsChanged, 0, 0);
-    const bool accepted = call(effSetSpeakerArrangement, 0, reinterpret_cast<intptr_t>(&inputs), &outputs);
-    call(effMainsChanged, 0, 1);
-    layout = {};
-    return accepted;
-}
-
-std::vector<int> Vst2Plugin::busWidths(int32_t pinRequest, int pins) {
-    std::vector<int> widths;
-    for (int pin = 0; pin < pins; pin += widths.back()) {
-        VstPinProperties properties{};
-        const bool known = call(pinRequest, pin, 0, &properties);
-        int width = known ? 1 : 2;
-        if (properties.flags & kVstPinIsStereo) width = 2;
-        if (properties.flags & kVstPinUseSpeaker)
-            for (const Arrangement& row : kArrangements)
-                if (row.type == properties.arrangementType) width = std::max(row.channels, 1);
-        widths.push_back(std::min(width, pins - pin));
+    ~Vst2Plugin() override {
+        call(effStopProcess);
+        call(effMainsChanged, 0, 0);
+        call(effClose);
     }
-    return widths;
-}
 
-Buses Vst2Plugin::buses() {
-    // A plug-in may change its pins at any time, and would run off the end of shorter arrays.
-    if (pinsOf(layout.inputs) != effect->numInputs || pinsOf(layout.outputs) != effect->numOutputs)
-        layout = {busWidths(effGetInputProperties, effect->numInputs),
-                  busWidths(effGetOutputProperties, effect->numOutputs)};
-    return layout;
-}
+    Interface interface() const override { return Interface::vst2; }
+    std::string name() override { return text(effGetEffectName); }
+    std::string vendor() override { return text(effGetVendorString); }
 
-void Vst2Plugin::prepare(double rate, int block) {
-    call(effStopProcess);
-    call(effMainsChanged, 0, 0);
-    sampleRate = rate;
-    largestBlock = block;
-    call(effSetSampleRate, 0, 0, nullptr, float(rate));
-    call(effSetBlockSize, 0, block);
-    call(effMainsChanged, 0, 1);
-    call(effStartProcess);
-}
+    std::vector<Parameter> parameters() override {
+        std::vector<Parameter> list;
+        for (int i = 0; i < effect->numParams; ++i)
+            list.push_back({text(effGetParamName, i), text(effGetParamLabel, i), parameterText(i),
+                            parameter(i), defaults[i], true});
+        return list;
+    }
+    double parameter(int index) override { return effect->getParameter(effect, index); }
+    std::string parameterText(int index) override { return text(effGetParamDisplay, index); }
+    void setParameter(int index, double value) override { effect->setParameter(effect, index, float(value)); }
+    std::optional<double> valueOfText(int, const std::string&) override { return {}; }
+    void automate(int index, double value, int) override { setParameter(index, value); }
 
-void Vst2Plugin::sendWaitingMidi() {
-    if (waitingMidi.empty()) return;
-    std::vector<std::byte> storage(sizeof(VstEvents) + waitingMidi.size() * sizeof(VstEvent*));
-    auto* block = new (storage.data()) VstEvents{int32_t(waitingMidi.size()), 0, {}};
-    VstEvent** list = block->events;
-    for (VstMidiEvent& event : waitingMidi) *list++ = reinterpret_cast<VstEvent*>(&event);
-    call(effProcessEvents, 0, 0, block);
-    waitingMidi.clear();
-}
+    void sendMidi(const MidiMessage& message, int offset) override {
+        VstMidiEvent& event = waitingMidi.emplace_back();
+        event.type = kVstMidiType;
+        event.byteSize = sizeof event;
+        event.deltaFrames = offset;
+        event.flags = kVstMidiEventIsRealtime;
+        std::memcpy(event.midiData, message.data(), message.size());
+    }
 
-void Vst2Plugin::process(AudioBlock& block, const Transport* transport) {
-    timeKnown = transport != nullptr;
-    if (transport) {
+    bool arrange(int channels) override {
+        VstSpeakerArrangement inputs = arrangementOf(channels), outputs = inputs;
+        call(effMainsChanged, 0, 0);
+        const bool accepted =
+            call(effSetSpeakerArrangement, 0, reinterpret_cast<intptr_t>(&inputs), &outputs);
+        call(effMainsChanged, 0, 1);
+        pins = {};
+        if (accepted) widest = channels;
+        return accepted;
+    }
+
+    Buses buses() override {
+        findPins();
+        Buses used = pins;
+        for (auto* side : {&used.inputs, &used.outputs})
+            for (int& width : *side) width = std::min(width, widest);
+        return used;
+    }
+
+    void prepare(double rate, int block) override {
+        call(effStopProcess);
+        call(effMainsChanged, 0, 0);
+        sampleRate = rate;
+        largestBlock = block;
+        call(effSetSampleRate, 0, 0, nullptr, float(rate));
+        call(effSetBlockSize, 0, block);
+        call(effMainsChanged, 0, 1);
+        call(effStartProcess);
+    }
+
+    void process(AudioBlock& block, const Transport* transport) override {
+        follow(transport);
+        sendWaitingMidi();
+        findPins();
+        unused.assign(size_t(std::max(block.frames, 0)), 0.f);
+        std::vector<float*> inputs = flatten(block.inputs, pins.inputs);
+        std::vector<float*> outputs = flatten(block.outputs, pins.outputs);
+        effect->processReplacing(effect, block.inputs.empty() ? nullptr : inputs.data(),
+                                 block.outputs.empty() ? nullptr : outputs.data(), block.frames);
+    }
+    int latency() override { return effect->initialDelay; }
+
+    Bytes saveState() override {
+        void* data = nullptr;
+        const intptr_t size = call(effGetChunk, 0, 0, &data);
+        if (size <= 0 || !data) throw Error("The plug-in could not save its state.");
+        const auto* bytes = static_cast<const uint8_t*>(data);
+        return {bytes, bytes + size};
+    }
+    bool loadState(const Bytes& state) override {
+        Bytes copy = state; // the interface lets the plug-in write into it
+        return call(effSetChunk, 0, intptr_t(copy.size()), copy.data()) != 0;
+    }
+
+    void misuse() override {
+        char buffer[kTextSize];
+        constexpr int32_t kWithPointer[] = {
+            effGetParamLabel,
+            effGetParamDisplay,
+            effGetParamName,
+            effGetInputProperties,
+            effGetOutputProperties,
+            effGetEffectName,
+            effGetVendorString,
+            effGetProductString,
+            effGetProgramName,
+            effString2Parameter,
+            effCanDo,
+            effProcessEvents,
+            effGetChunk,
+            effSetChunk,
+            effGetParameterProperties,
+            effGetSpeakerArrangement,
+            effSetSpeakerArrangement,
+            -1,
+            9999,
+        };
+        for (const int32_t opcode : kWithPointer) call(opcode);
+        for (const int index : {-1, effect->numParams, 32767, 1 << 30}) {
+            for (const int32_t opcode : {effGetParamLabel, effGetParamDisplay, effGetParamName,
+                                         effGetInputProperties, effGetOutputProperties})
+                call(opcode, index, 0, buffer);
+            setParameter(index, 0.5);
+            parameter(index);
+        }
+        for (const int frames : {-1, 0, 64}) effect->processReplacing(effect, nullptr, nullptr, frames);
+    }
+
+private:
+    static intptr_t hostCallback(AEffect* effect, int32_t opcode, int32_t, intptr_t, void* ptr, float) {
+        // During its creation a plug-in already asks, and we do not know it yet.
+        auto* self = effect ? static_cast<Vst2Plugin*>(effect->user) : nullptr;
+        const auto answer = [ptr](const char* text) -> intptr_t {
+            if (!ptr) return 0;
+            std::strcpy(static_cast<char*>(ptr), text);
+            return 1;
+        };
+        switch (opcode) {
+        case audioMasterVersion: return kVstVersion;
+        case audioMasterGetTime: return self && self->timeKnown ? reinterpret_cast<intptr_t>(&self->time) : 0;
+        case audioMasterGetSampleRate: return self ? intptr_t(self->sampleRate) : 44100;
+        case audioMasterGetBlockSize: return self ? self->largestBlock : 1024;
+        case audioMasterGetCurrentProcessLevel:
+            return self && self->quirks.live ? kVstProcessLevelRealtime : kVstProcessLevelOffline;
+        case audioMasterGetVendorString:
+        case audioMasterGetProductString: return answer("ombrel-host");
+        case audioMasterIOChanged:
+        case audioMasterProcessEvents:
+        case audioMasterWantMidi: return 1;
+        default: return 0;
+        }
+    }
+
+    intptr_t call(int32_t opcode, int32_t index = 0, intptr_t value = 0, void* ptr = nullptr, float opt = 0) {
+        return effect->dispatcher(effect, opcode, index, value, ptr, opt);
+    }
+    std::string text(int32_t opcode, int32_t index = 0) {
+        char buffer[kTextSize] = {};
+        call(opcode, index, 0, buffer);
+        return {buffer, strnlen(buffer, kTextSize)};
+    }
+
+    /// A plug-in may change its pins at any time, and would run off the end of shorter arrays.
+    void findPins() {
+        if (sum(pins.inputs) != effect->numInputs || sum(pins.outputs) != effect->numOutputs)
+            pins = {busWidths(effGetInputProperties, effect->numInputs),
+                    busWidths(effGetOutputProperties, effect->numOutputs)};
+    }
+    std::vector<int> busWidths(int32_t pinRequest, int count) {
+        std::vector<int> widths;
+        for (int pin = 0; pin < count; pin += widths.back()) {
+            VstPinProperties properties{};
+            const bool known = call(pinRequest, pin, 0, &properties);
+            int width = known ? 1 : 2;
+            if (properties.flags & kVstPinIsStereo) width = 2;
+            if (properties.flags & kVstPinUseSpeaker)
+                for (const Arrangement& row : kArrangements)
+                    if (row.type == properties.arrangementType) width = std::max(row.channels, 1);
+            widths.push_back(std::min(width, count - pin));
+        }
+        return widths;
+    }
+
+    /// One flat list of channels, as the interface wants it. What the block lacks is null; pins that the
+    /// arrangement leaves out have a buffer all the same.
+    std::vector<float*> flatten(const std::vector<AudioBlock::Bus>& buses, const std::vector<int>& widths) {
+        std::vector<float*> channels;
+        for (size_t bus = 0; bus < widths.size(); ++bus)
+            for (int i = 0; i < widths[bus]; ++i) {
+                const bool there = bus < buses.size() && i < int(buses[bus].size());
+                channels.push_back(i >= widest ? unused.data() : there ? buses[bus][i] : nullptr);
+            }
+        return channels;
+    }
+
+    void follow(const Transport* transport) {
+        timeKnown = transport != nullptr;
+        if (!transport) return;
         const double bar = 4.0 * transport->numerator / transport->denominator;
         const int32_t wasPlaying = time.flags & kVstTransportPlaying;
         const int32_t playing = transport->playing ? kVstTransportPlaying : 0;
@@ -201,62 +255,38 @@ void Vst2Plugin::process(AudioBlock& block, const Transport* transport) {
         time.flags = playing | (playing != wasPlaying ? kVstTransportChanged : 0) | kVstPpqPosValid |
                      kVstTempoValid | kVstBarsValid | kVstTimeSigValid;
     }
-    sendWaitingMidi();
 
-    const Buses widths = buses();
-    std::vector<float*> inputs = flatten(block.inputs, widths.inputs);
-    std::vector<float*> outputs = flatten(block.outputs, widths.outputs);
-    effect->processReplacing(effect, block.inputs.empty() ? nullptr : inputs.data(),
-                             block.outputs.empty() ? nullptr : outputs.data(), block.frames);
-}
-
-int Vst2Plugin::latency() { return effect->initialDelay; }
-
-Bytes Vst2Plugin::saveState() {
-    void* data = nullptr;
-    const intptr_t size = call(effGetChunk, 0, 0, &data);
-    if (size <= 0 || !data) throw Error("The plug-in could not save its state.");
-    const auto* bytes = static_cast<const uint8_t*>(data);
-    return {bytes, bytes + size};
-}
-
-bool Vst2Plugin::loadState(const Bytes& state) {
-    Bytes copy = state; // the interface lets the plug-in write into it
-    return call(effSetChunk, 0, intptr_t(copy.size()), copy.data()) != 0;
-}
-
-void Vst2Plugin::misuse() {
-    char buffer[kTextSize];
-    constexpr int32_t kWithPointer[] = {
-        effGetParamLabel,
-        effGetParamDisplay,
-        effGetParamName,
-        effGetInputProperties,
-        effGetOutputProperties,
-        effGetEffectName,
-        effGetVendorString,
-        effGetProductString,
-        effGetProgramName,
-        effString2Parameter,
-        effCanDo,
-        effProcessEvents,
-        effGetChunk,
-        effSetChunk,
-        effGetParameterProperties,
-        effGetSpeakerArrangement,
-        effSetSpeakerArrangement,
-        -1,
-        9999,
-    };
-    for (const int32_t opcode : kWithPointer) call(opcode);
-    for (const int index : {-1, effect->numParams, 32767, 1 << 30}) {
-        for (const int32_t opcode : {effGetParamLabel, effGetParamDisplay, effGetParamName,
-                                     effGetInputProperties, effGetOutputProperties})
-            call(opcode, index, 0, buffer);
-        setParameter(index, 0.5);
-        parameter(index);
+    void sendWaitingMidi() {
+        if (waitingMidi.empty()) return;
+        std::vector<std::byte> storage(sizeof(VstEvents) + waitingMidi.size() * sizeof(VstEvent*));
+        auto* block = new (storage.data()) VstEvents{int32_t(waitingMidi.size()), 0, {}};
+        VstEvent** list = block->events;
+        for (VstMidiEvent& event : waitingMidi) *list++ = reinterpret_cast<VstEvent*>(&event);
+        call(effProcessEvents, 0, 0, block);
+        waitingMidi.clear();
     }
-    for (const int frames : {-1, 0, 64}) effect->processReplacing(effect, nullptr, nullptr, frames);
+
+    const std::unique_ptr<SharedLibrary> library;
+    AEffect* effect = nullptr;
+    std::vector<double> defaults; // the interface has no word for them: they are the values at the start
+    double sampleRate = 44100;
+    int largestBlock = 1024;
+    Buses pins;
+    int widest = 8; // channels a bus, at most
+
+    // Of the block being processed
+    std::vector<VstMidiEvent> waitingMidi;
+    VstTimeInfo time{};
+    bool timeKnown = false;
+    std::vector<float> unused;
+};
+
+} // namespace
+
+bool offersVst2(const SharedLibrary& library) { return entryOf(library) != nullptr; }
+
+std::unique_ptr<HostedPlugin> loadVst2(std::unique_ptr<SharedLibrary> library) {
+    return std::make_unique<Vst2Plugin>(std::move(library));
 }
 
 } // namespace host

@@ -143,9 +143,11 @@ public:
         copy(text, other.text(int(id - kFirstId)));
         return kResultOk;
     }
-    tresult getParamValueByString(ParamID, char16_t* text, ParamValue* value) override {
+    tresult getParamValueByString(ParamID id, char16_t* text, ParamValue* value) override {
         if (!text || !value) return kInvalidArgument;
-        *value = std::u16string(text) == u"On";
+        const std::string typed(text, text + std::u16string_view(text).size());
+        *value =
+            typed == "On" ? 1 : std::atof(typed.c_str()) / (id == kFirstId + FakeGain::kGain ? 200 : 100);
         return kResultOk;
     }
     ParamValue normalizedParamToPlain(ParamID, ParamValue value) override { return value; }

@@ -130,6 +130,21 @@ TEST_P(PluginChecks, KeepsParameterValues) {
         }
 }
 
+// Hosts offer the shown text for editing and send it back, changed or not.
+TEST_P(PluginChecks, ReadsItsOwnTexts) {
+    const auto plugin = HostedPlugin::load(pluginPath, GetParam());
+    const std::vector<Parameter> parameters = plugin->parameters();
+    for (int i = 0; i < int(parameters.size()); ++i)
+        for (const double value : {0., 0.1, 0.4, 0.8, 1.}) {
+            plugin->setParameter(i, value);
+            const std::string shown = plugin->parameterText(i);
+            const std::optional<double> read = plugin->valueOfText(i, shown);
+            if (!read) continue;
+            plugin->setParameter(i, *read);
+            EXPECT_EQ(plugin->parameterText(i), shown) << parameters[i].name;
+        }
+}
+
 TEST_P(PluginChecks, SoundsInBlocksOfAnyLength) {
     Rig rig(GetParam());
     EXPECT_GT(rig.settle(), 1e-4f);
@@ -151,7 +166,9 @@ TEST_P(PluginChecks, SoundsInAnyArrangement) {
         rig.plugin->arrange(channels); // a refusal leaves the plug-in with buses of its own choice
         rig.connect();
         ASSERT_FALSE(rig.block.outputs.empty());
-        EXPECT_GT(rig.settle(), 1e-4f) << channels;
+        rig.settle();
+        for (size_t i = 0; i < std::min<size_t>(rig.outputs[0].size(), 2); ++i) // others may be left out
+            EXPECT_GT(std::ranges::max(rig.outputs[0][i]), 1e-4f) << channels;
     }
 }
 

@@ -8,11 +8,13 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cmath>
 #include <fstream>
 #include <malloc.h>
 #include <memory>
 #include <random>
+#include <thread>
 
 using namespace host;
 
@@ -95,6 +97,9 @@ TEST(Plugin, LeavesNothingBehind) {
             if (i % 10 != 9) continue;
             other.reset();
             session.reset();
+            // The system may list a thread for a moment after it has been joined.
+            for (int wait = 0; wait < 1000 && threads() != threadsBefore; ++wait)
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
             EXPECT_EQ(threads(), threadsBefore);
             EXPECT_EQ(files(), filesBefore);
             // The first ones fill what is kept for good.

@@ -175,18 +175,16 @@ public:
         }
         if (found) target->RemoveConnection(this);
     }
-    /// True when a handler would be called for the record.
-    bool HasHandlerFor(P params) const {
-        H::Prepare(params);
-        TwGlobalLockGuard lock;
-        return Accepts(params);
-    }
 
 protected:
-    ~TwHandlerList() {
+    ~TwHandlerList() = default;
+    /// The destructor of a derived class begins with it: targets on other threads must not find an object
+    /// that is partly destroyed.
+    void DisconnectAll() {
         TwGlobalLockGuard lock;
         for (Dispatch* running = dispatches_; running; running = running->outer) running->list = nullptr;
         for (Handler& handler : handlers_) handler.target->RemoveConnection(this);
+        handlers_.Clear();
     }
 
     bool Accepts(const P& params) const {
@@ -236,7 +234,10 @@ private:
 template<class P, class H = TwHandlerNoAdditionals> class TwEvent : public TwEventBase,
                                                                     public TwHandlerList<P, H> {
 public:
-    ~TwEvent() override { CancelPending(); }
+    ~TwEvent() override {
+        this->DisconnectAll();
+        CancelPending();
+    }
 
     template<auto Method, class T> void Connect(T* target, const H& additionals = {}) {
         TwGlobalLockGuard lock;
@@ -290,6 +291,8 @@ using TwOnKeyboardShortcut = TwEvent<TwOnKeyboardShortcutParams, TwKeyboardShort
 template<class P, class H = TwHandlerNoAdditionals> class TwCallback : public TwObject,
                                                                        public TwHandlerList<P, H> {
 public:
+    ~TwCallback() override { this->DisconnectAll(); }
+
     void Call(P params) {
         H::Prepare(params);
         TwGlobalLockGuard lock;

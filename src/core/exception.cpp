@@ -20,6 +20,10 @@ void SwallowException(const TwString& location) noexcept {
 
 void ThrowIndexOutOfRange() { throw TwException("Index out of range."); }
 
+void ThrowInvalidFile(const TwString& reason) {
+    throw TwException({}, Translate("Invalid file contents. ") + Translate(reason), 256);
+}
+
 TwString GetLastErrorText() {
     const std::string text = platform::lastErrorText();
     return text.empty() ? "No error description available." : TwString::FromUtf8(text);

@@ -28,3 +28,5 @@ extern void (*ReportSystemException)(const TwString& text);
 TwString GetLastErrorText();
 
 [[noreturn]] void ThrowIndexOutOfRange();
+/// How every reader refuses a file. Both parts of the text are translated.
+[[noreturn]] void ThrowInvalidFile(const TwString& reason);

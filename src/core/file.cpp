@@ -37,7 +37,10 @@ struct FolderCollector {
         for (TwFileEnumerator::Entry entry; entries.Next(entry);) {
             const TwString itemName = CombinePaths(name, entry.name);
             if (!entry.isFolder || listFolders) out.Append(itemName);
-            if (entry.isFolder && recursive) Collect(CombinePaths(path, entry.name), itemName);
+            if (!entry.isFolder || !recursive) continue;
+            // One whose name is no valid text cannot be entered.
+            const TwString item = CombinePaths(path, entry.name);
+            if (TwFile::IsDirectory(item)) Collect(item, itemName);
         }
         entered.pop_back();
     }

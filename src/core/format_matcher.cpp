@@ -1,8 +1,6 @@
 #include "core/format_matcher.h"
 
-namespace {
-bool IsSpace(char16_t c) { return c <= 32; }
-} // namespace
+#include "core/characters.h"
 
 TwFormatMatcher::TwFormatMatcher(const TwString& format, const TwString& text) {
     TwFormatReader reader(format);

@@ -10,11 +10,10 @@ class SlidingSum {
 public:
     /// Lengths up to this one then need no memory.
     void Reserve(int length) { ring_.reserve(length); }
-    /// At least 1. Empties it.
-    void SetLength(int length) {
-        ring_.assign(std::max(length, 1), 0.0f);
-        position_ = 0;
-        sum_ = 0.0;
+    /// At least 1. All the last samples count as `sample` then.
+    void SetLength(int length, float sample = 0.0f) {
+        ring_.assign(std::max(length, 1), sample);
+        StartTurn(static_cast<double>(sample) * Length());
     }
     double Sum() const noexcept { return sum_; }
     double Mean() const noexcept { return sum_ / Length(); }
@@ -24,13 +23,14 @@ public:
         // Rounding must not leave a sum below zero when the signal has ended.
         sum_ = std::max(sum_ - oldest + sample, 0.0);
         oldest = sample;
-        if (++position_ == Length()) Restart();
+        turn_ += sample;
+        if (++position_ == Length()) StartTurn(turn_);
     }
     void AddBlock(const float* samples, int count) {
         const int length = Length();
         if (count >= length) {
             std::copy(samples + count - length, samples + count, ring_.begin());
-            Restart();
+            StartTurn(std::accumulate(ring_.begin(), ring_.end(), 0.0));
         } else {
             for (int i = 0; i < count; ++i) Add(samples[i]);
         }
@@ -38,13 +38,16 @@ public:
 
 private:
     int Length() const noexcept { return static_cast<int>(ring_.size()); }
-    /// Adds up the whole ring once a turn, so that old rounding errors do not pile up.
-    void Restart() {
+    void StartTurn(double sum) {
         position_ = 0;
-        sum_ = std::accumulate(ring_.begin(), ring_.end(), 0.0);
+        sum_ = sum;
+        turn_ = 0.0;
     }
 
     std::vector<float> ring_;
     int position_ = 0;
     double sum_ = 0.0;
+    // That of the samples since the ring began anew. At its end they are the whole ring, and this sum takes
+    // over, so that rounding errors do not pile up and no block has to add up the ring.
+    double turn_ = 0.0;
 };

@@ -1,6 +1,6 @@
 #include "core/string.h"
 
-#include "core/character_search.h"
+#include "core/characters.h"
 #include "core/exception.h"
 
 #include <algorithm>
@@ -159,8 +159,6 @@ TwString TwString::ToLower() const { return ShiftLetters(*this, u'A', u'Z', 'a' 
 // --- Comparison --------------------------------------------------------------------------------------------
 
 namespace {
-
-constexpr char16_t LowerAscii(char16_t c) { return c >= u'A' && c <= u'Z' ? c + ('a' - 'A') : c; }
 
 template<bool FoldCase, class A, class B> int CompareCharacters(const A* a, const B* b, int n) noexcept {
     for (; n > 0; ++a, ++b, --n) {

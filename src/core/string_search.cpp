@@ -1,9 +1,7 @@
+#include "core/characters.h"
 #include "core/string_list.h"
 
 namespace {
-char16_t Lower(char16_t c) { return c >= u'A' && c <= u'Z' ? c + 32 : c; }
-bool IsSpace(char16_t c) { return c <= 32; }
-
 /// Replaces what `find(from)` finds, without looking into the replacements.
 template<class Find>
 int ReplaceAll(TwString& text, int length, const TwString& replacement, const Find& find) {
@@ -21,19 +19,18 @@ int ReplaceAll(TwString& text, int length, const TwString& replacement, const Fi
 int TwString::FindNoCase(const TwString& pattern, int start) const {
     const int length = pattern.Length();
     if (length == 0) return -1;
-    const char16_t first = Lower(pattern[0]);
+    const char16_t first = LowerAscii(pattern[0]);
     for (int at = start < 0 ? 0 : start; at <= Length() - length; ++at) {
-        if (Lower((*this)[at]) != first) continue;
+        if (LowerAscii((*this)[at]) != first) continue;
         int same = 1;
-        while (same < length && Lower((*this)[at + same]) == Lower(pattern[same])) ++same;
+        while (same < length && LowerAscii((*this)[at + same]) == LowerAscii(pattern[same])) ++same;
         if (same == length) return at;
     }
     return -1;
 }
 
 int TwString::ReplaceChar(char16_t c, const TwString& replacement) {
-    return ReplaceAll(*this, 1, replacement,
-                      [&](int from) { return from < Length() ? FindChar(c, from) : -1; });
+    return ReplaceAll(*this, 1, replacement, [&](int from) { return FindChar(c, from); });
 }
 
 int TwString::ReplaceNoCase(const TwString& pattern, const TwString& replacement) {

@@ -6,12 +6,7 @@
 #include <iterator>
 
 namespace {
-constexpr struct {
-    const char* name;
-    int niceness;
-} priorities[] = {{"Idle", 19}, {"Lowest", 10},   {"Low", 5},       {"Normal", 0},
-                  {"High", -5}, {"Highest", -10}, {"Critical", -20}};
-constexpr int priorityCount = std::size(priorities);
+constexpr int niceness[] = {19, 10, 5, 0, -5, -10, -20}; // of each `TwThread::Priority`
 } // namespace
 
 TwThread::~TwThread() {
@@ -101,17 +96,13 @@ bool TwThread::WaitForEnd(uint32_t timeout) {
     return true;
 }
 
-TwString TwThread::PriorityName(int index) {
-    return index < 0 || index >= priorityCount ? TwString() : TwString::Literal(priorities[index].name);
-}
-
 void TwThread::SetPriority(int index) {
-    if (index < 0 || index >= priorityCount) ThrowIndexOutOfRange();
+    if (index < 0 || index >= std::ssize(niceness)) ThrowIndexOutOfRange();
     priority_ = index;
     if (thread_.started()) ApplyPriority();
 }
 
 void TwThread::ApplyPriority() {
-    if (!thread_.setNiceness(priorities[priority_].niceness))
+    if (!thread_.setNiceness(niceness[priority_]))
         throw TwException(Translate("Could not set thread priority."));
 }

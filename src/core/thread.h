@@ -44,7 +44,6 @@ public:
     int ExitCode() const { return exitCode_; }
 
     static void Sleep(uint32_t milliseconds) { platform::sleepFor(milliseconds); }
-    static TwString PriorityName(int index);
 
     /// When set, the end of each run is posted to it as `finished`. Both settings belong before the start.
     TwEventProcessor* eventProcessor = nullptr;

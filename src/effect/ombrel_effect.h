@@ -1,5 +1,8 @@
 #pragma once
 
+// The vocoder as a plug-in: its parameters, settings and meters. vocoder/ makes the sound and knows nothing
+// of plug-ins; base/ is what the frame and any effect have in common.
+
 #include "dsp/dynamics/level_meter.h"
 #include "effect/base/plugin.h"
 #include "effect/vocoder/kernel.h"

@@ -1,6 +1,6 @@
 #include "io/markup_parser.h"
 
-#include "core/character_search.h"
+#include "core/characters.h"
 #include "core/exception.h"
 #include "io/codec.h"
 
@@ -85,8 +85,6 @@ TwString TwXMLEntityTable::Unescape(const TwString& text) {
 
 namespace {
 
-bool IsSpace(char16_t c) { return c <= u' '; }
-
 bool IsSpecial(char16_t c) {
     return c == u'<' || c == u'>' || c == u'"' || c == u'/' || c == u'!' || c == u'=';
 }
@@ -97,11 +95,7 @@ TwString MakeString(const char16_t* begin, const char16_t* end) {
 
 } // namespace
 
-void TwMLParser::ThrowInvalid(const TwString& reason) {
-    throw TwException({}, Translate("Invalid file contents. ") + Translate(reason), 256);
-}
-
-void TwMLParser::ThrowTooLarge() { ThrowInvalid("The document is too large."); }
+void TwMLParser::ThrowTooLarge() { ThrowInvalidFile("The document is too large."); }
 
 TwMLParser::Source::Source(const TwString& text) : chunk_(text) {
     next_ = chunk_.Reserve(size_t{1} + chunk_.Length());
@@ -191,7 +185,7 @@ TwString TwMLParser::Source::ReadQuoted() {
         ++next_;
         return value;
     }
-    ThrowInvalid("No ending delimiter found.");
+    ThrowInvalidFile("No ending delimiter found.");
 }
 
 void TwMLParser::Source::SkipUntil(char16_t delimiter) {
@@ -201,7 +195,7 @@ void TwMLParser::Source::SkipUntil(char16_t delimiter) {
         ++next_;
         return;
     }
-    ThrowInvalid("No ending delimiter found.");
+    ThrowInvalidFile("No ending delimiter found.");
 }
 
 /// The words up to a terminator, which must stand in one piece.
@@ -223,7 +217,7 @@ TwString TwMLParser::Source::ReadUntilString(std::u16string_view terminator) {
         next_ += terminator.size();
         return text;
     }
-    ThrowInvalid("No ending delimiter found.");
+    ThrowInvalidFile("No ending delimiter found.");
 }
 
 // --- Parser ------------------------------------------------------------------------------------------------
@@ -248,7 +242,7 @@ bool TwMLParser::Parse(Source& source) {
 
 bool TwMLParser::ParseEndTag(Source& source) {
     const TwString name = source.ReadWord();
-    if (source.NextSpecialChar() != u'>') ThrowInvalid("Invalid closing element syntax.");
+    if (source.NextSpecialChar() != u'>') ThrowInvalidFile("Invalid closing element syntax.");
     TwList<TwAttribute, 2> none;
     return OnElement(name, none, true);
 }
@@ -286,7 +280,7 @@ TwList<TwAttribute, 2> SortAttributes(std::vector<std::unique_ptr<TwAttribute>>&
 
 bool TwMLParser::ParseStartTag(Source& source) {
     const TwString name = source.ReadWord();
-    if (name.IsEmpty()) ThrowInvalid("No element name found.");
+    if (name.IsEmpty()) ThrowInvalidFile("No element name found.");
     source.CountPart();
 
     std::vector<std::unique_ptr<TwAttribute>> found;
@@ -295,20 +289,20 @@ bool TwMLParser::ParseStartTag(Source& source) {
         const char16_t special = source.NextSpecialChar();
         if (special == u'>') break;
         if (special == u'/') {
-            if (source.NextSpecialChar() != u'>') ThrowInvalid("Invalid element finishing sequence.");
+            if (source.NextSpecialChar() != u'>') ThrowInvalidFile("Invalid element finishing sequence.");
             empty = true;
             continue;
         }
-        if (special != 0) ThrowInvalid("Special character found where attribute expected.");
+        if (special != 0) ThrowInvalidFile("Special character found where attribute expected.");
 
         TwString attributeName = source.ReadWord();
         if (attributeName == "?") {
-            if (source.NextSpecialChar() != u'>') ThrowInvalid("Invalid special element sequence.");
+            if (source.NextSpecialChar() != u'>') ThrowInvalidFile("Invalid special element sequence.");
             instruction = true;
             continue;
         }
         if (source.NextSpecialChar() != u'=')
-            ThrowInvalid("Invalid character found where attribute expected.");
+            ThrowInvalidFile("Invalid character found where attribute expected.");
         const TwString value = source.NextSpecialChar() == u'"' ? source.ReadQuoted() : source.ReadWord();
         source.CountPart();
         found.push_back(std::make_unique<TwAttribute>());

@@ -56,7 +56,6 @@ public:
     /// False when there was no markup at all. What is wrong with it is thrown.
     bool Parse(Source& source);
 
-    [[noreturn]] static void ThrowInvalid(const TwString& reason);
     [[noreturn]] static void ThrowTooLarge();
 
 protected:

@@ -19,7 +19,7 @@ public:
     const TwSharedPtr<TwByteBuffer>& GetBuffer() const { return buffer_; }
     const uint8_t* GetData() const { return buffer_->Data(); }
     /// The byte that is read next. Valid until the stream is written to.
-    virtual const uint8_t* GetCurrentPointer() { return GetData() + position_; }
+    const uint8_t* GetCurrentPointer() { return GetData() + position_; }
     /// Trims the buffer to the content, before it is handed out.
     void Compact();
 

@@ -1,3 +1,7 @@
+// All that comes in or goes out: streams of bytes (this file and the *_stream.h), encodings of text
+// (codec.h), documents (xml.h) and how settings get into them (store.h), the user's preferences
+// (configuration.h), bundles of pictures and the like (resources.h), and the network (http_stream.h). Whole
+// files are replaced by save_file.h.
 #pragma once
 
 #include "core/object.h"

@@ -71,7 +71,7 @@ public:
     void DeleteSubItemsByName(const TwString& name);
     void DeleteSubItemAt(int index);
     void DeleteAllSubItems();
-    /// Appends copies of the source's subitems.
+    /// Appends copies of the source's subitems. This item must not lie below the source.
     void CopySubItemsFrom(const TwXMLItem& source);
     /// Removes this item from its parent and destroys it. Only for items on the heap.
     void Delete();

@@ -18,7 +18,7 @@ protected:
     bool OnElement(const TwString& name, TwList<TwAttribute, 2>& attributes, bool closing) override {
         if (closing) {
             if (!current_ || CompareNoCase(current_->name, name) != 0)
-                ThrowInvalid("Invalid closing element name.");
+                ThrowInvalidFile("Invalid closing element name.");
             complete_ = current_ == root_;
             current_ = current_->parent_;
             return complete_;
@@ -28,7 +28,7 @@ protected:
             current_->name = name;
         } else {
             // Trees are copied, written and destroyed recursively.
-            if (current_->depth_ >= MaxDepth) ThrowInvalid("Elements are nested too deeply.");
+            if (current_->depth_ >= MaxDepth) ThrowInvalidFile("Elements are nested too deeply.");
             current_ = current_->AddSubItem(name);
         }
         current_->attributes_ = std::move(attributes);

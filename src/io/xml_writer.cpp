@@ -23,7 +23,7 @@ public:
     void Finish() { writer_.FlushAndDetach(); }
 
     void WriteElement(const TwXMLItem& item, int depth) {
-        if (item.name.IsEmpty()) throw TwException(Translate("XML entity cannot have empty name."));
+        if (!CanWrite(item.name)) throw TwException(Translate("XML entity cannot have empty name."));
         Indent(depth);
         writer_.Write("<");
         writer_.Write(item.name);
@@ -58,7 +58,8 @@ private:
     bool CanWrite(const TwString& name) const {
         if (!name.IsEmpty() && (name[0] < 0xD800 || name[0] > 0xDFFF)) return true;
         TwSharedPtr<TwByteBuffer> bytes;
-        return writer_.codec->EncodeString(bytes, name, false)->Size() > 0;
+        writer_.codec->EncodeString(bytes, name, false);
+        return bytes->Size() > 0 && bytes->Data()[0] != '?'; // which begins or ends an instruction
     }
 
     void Indent(int depth) {

@@ -1,14 +1,15 @@
+// What all plug-in instances of a process share. This folder knows none of the subsystems above it: one that
+// keeps something for all instances, such as fonts, makes it on first use and says through
+// `TwModule::CallAtEnd` how to get rid of it.
 #pragma once
 
 #include "core/module_services.h"
 #include "io/resources.h"
 
-/// What all plug-in instances of a process share: the program's resources, its data folders, and its services
-/// to other modules.
+/// The program's resources, its data folders, and its services to other modules.
 ///
 /// There is one object. The first instance brings it to life and the last one takes it along: each holds a
-/// `TwModuleUser`. It knows none of the subsystems above it. One that keeps something for all instances, such
-/// as fonts, makes it on first use and says through `CallAtEnd` how to get rid of it.
+/// `TwModuleUser`.
 class TwModule final : public TwModuleServices {
 public:
     /// Null while there is none.

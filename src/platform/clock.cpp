@@ -22,13 +22,11 @@ CalendarTime calendar(tm* (*split)(const time_t*, tm*)) {
 
 } // namespace
 
-std::int64_t nanoseconds() {
+std::int64_t milliseconds() {
     timespec now;
     clock_gettime(CLOCK_MONOTONIC, &now);
-    return now.tv_sec * std::int64_t{1'000'000'000} + now.tv_nsec;
+    return now.tv_sec * std::int64_t{1000} + now.tv_nsec / 1'000'000;
 }
-
-std::int64_t milliseconds() { return nanoseconds() / 1'000'000; }
 
 CalendarTime localTime() { return calendar(localtime_r); }
 CalendarTime universalTime() { return calendar(gmtime_r); }

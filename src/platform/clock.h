@@ -6,7 +6,6 @@ namespace platform {
 
 // Time since some moment in the past, for time-outs and durations: it never jumps and never wraps.
 std::int64_t milliseconds();
-std::int64_t nanoseconds();
 
 struct CalendarTime {
     int year, month, day; // January is 1

@@ -1,3 +1,5 @@
+// All that the operating system gives: files in this file; folders, threads, locks, the clock, sockets and
+// programs in those named after them. Nothing outside this folder calls the system.
 #pragma once
 
 #include <cstddef>

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <mutex>
 #include <pthread.h>
+#include <type_traits>
 
 namespace platform {
 
@@ -14,7 +15,9 @@ namespace platform {
 // guard them. It fits std::lock_guard and std::unique_lock.
 class Lock {
 public:
-    constexpr Lock() = default;
+    constexpr Lock() {
+        if (!std::is_constant_evaluated()) prepare();
+    }
     Lock(const Lock&) = delete;
     Lock& operator=(const Lock&) = delete;
 
@@ -34,8 +37,8 @@ private:
 
     void prepare();
 
-    // There is no static initializer for a lock of this kind; the first use prepares it. It holds nothing
-    // that a destructor would have to give back.
+    // There is no static initializer for a lock of this kind; the first use prepares a static one. It holds
+    // nothing that a destructor would have to give back.
     std::atomic<State> state{State::fresh};
     pthread_mutex_t handle{};
 };

@@ -36,6 +36,8 @@ void spawn(Start& start) {
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     if (!start.folder.empty()) posix_spawn_file_actions_addchdir_np(&actions, start.folder.c_str());
+    // The host's sound card and connections are none of its business, and it may live longer than the host.
+    posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
     // What this process ignores (a broken pipe, often) the program must not ignore unasked.
     posix_spawnattr_t settings;
     posix_spawnattr_init(&settings);

@@ -3,6 +3,7 @@
 #include "platform/error.h"
 #include "platform/lock.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <ctime>
@@ -18,22 +19,19 @@ namespace {
 // Threads whose objects are gone.
 class Leftovers {
 public:
-    ~Leftovers() { joinAll(); }
-    void add(pthread_t thread) {
-        joinAll();
-        LockGuard guard(lock);
-        threads.push_back(thread);
-    }
-    void joinAll() {
-        std::vector<pthread_t> ended;
-        {
-            LockGuard guard(lock);
-            ended.swap(threads);
-        }
-        for (pthread_t thread : ended) pthread_join(thread, nullptr);
-    }
+    ~Leftovers() { replace({}); }
+    void add(pthread_t thread) { replace({thread}); }
 
 private:
+    // The thread that comes joins the earlier ones, so that whoever joins it has joined them all.
+    void replace(std::vector<pthread_t> threadsToCome) {
+        {
+            LockGuard guard(lock);
+            threads.swap(threadsToCome);
+        }
+        for (pthread_t thread : threadsToCome) pthread_join(thread, nullptr);
+    }
+
     Lock lock;
     std::vector<pthread_t> threads;
 } leftovers;
@@ -44,20 +42,12 @@ bool Thread::start(std::function<void()> newWork) {
     work = std::move(newWork);
     exists = true;
 
-    // The host's signal handlers run on the host's threads, and a thread started from an audio thread
-    // does not inherit its real-time priority.
-    pthread_attr_t settings;
-    pthread_attr_init(&settings);
-    pthread_attr_setinheritsched(&settings, PTHREAD_EXPLICIT_SCHED);
-    pthread_attr_setschedpolicy(&settings, SCHED_OTHER);
-    const sched_param normal{};
-    pthread_attr_setschedparam(&settings, &normal);
+    // The host's signal handlers run on the host's threads.
     sigset_t all, before;
     sigfillset(&all);
     pthread_sigmask(SIG_SETMASK, &all, &before);
-    const int failure = pthread_create(&handle, &settings, run, this);
+    const int failure = pthread_create(&handle, nullptr, run, this);
     pthread_sigmask(SIG_SETMASK, &before, nullptr);
-    pthread_attr_destroy(&settings);
 
     // The work may have destroyed this object by now.
     if (failure == 0) return true;
@@ -68,7 +58,12 @@ bool Thread::start(std::function<void()> newWork) {
 
 void* Thread::run(void* thread) {
     Thread& self = *static_cast<Thread*>(thread);
+    // One started from an audio thread gives up its real-time priority. A host that may only use idle time
+    // cannot give more to its threads; there, this fails and changes nothing.
+    const sched_param normal{};
+    sched_setscheduler(0, SCHED_OTHER, &normal);
     if (getpriority(PRIO_PROCESS, 0) < 0) setpriority(PRIO_PROCESS, 0, 0);
+    self.ownNiceness = getpriority(PRIO_PROCESS, 0);
     const std::function<void()> work = std::move(self.work);
     self.id = gettid();
     self.id.notify_one();
@@ -91,8 +86,9 @@ void Thread::joinLater() {
 bool Thread::setNiceness(int value) {
     if (!exists) return false;
     id.wait(0);
+    const int niceness = std::min(ownNiceness + value, 19);
     // One whose work is done already has no use for it.
-    return setpriority(PRIO_PROCESS, static_cast<id_t>(id.load()), value) == 0 || errno == ESRCH ||
+    return setpriority(PRIO_PROCESS, static_cast<id_t>(id.load()), niceness) == 0 || errno == ESRCH ||
            succeeded(-1);
 }
 
@@ -101,7 +97,5 @@ void sleepFor(std::int64_t milliseconds) {
     while (clock_nanosleep(CLOCK_MONOTONIC, 0, &left, &left) == EINTR) {
     }
 }
-
-void yield() { sched_yield(); }
 
 } // namespace platform

@@ -27,8 +27,8 @@ public:
     // unloaded. Call it on the thread itself, as the last use of the object.
     void joinLater();
 
-    // From 19, which gives way to everything, over 0, normal, to -20. Raising the priority needs rights;
-    // false when they are missing.
+    // From 19, which gives way to everything, over 0, the host's own, to -20. Raising the priority needs
+    // rights; false when they are missing.
     bool setNiceness(int value);
 
 private:
@@ -37,6 +37,7 @@ private:
     std::function<void()> work;
     bool exists = false;
     pthread_t handle{};
+    int ownNiceness = 0;     // before it was changed
     std::atomic<int> id = 0; // the system's number for it, which it finds out itself
 };
 
@@ -44,6 +45,5 @@ using ThreadId = std::uintptr_t; // never 0
 inline ThreadId currentThread() { return static_cast<ThreadId>(pthread_self()); }
 
 void sleepFor(std::int64_t milliseconds);
-void yield();
 
 } // namespace platform

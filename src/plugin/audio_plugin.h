@@ -1,3 +1,7 @@
+// A plug-in as hosts see it, still without an effect: its list of parameters (parameter_table.h, and
+// automation.h for those behind them), its MIDI (midi.h) and the way of a block. frame/ makes a product of
+// it, modulation/ moves its parameters by themselves. Nothing in these folders knows a window; ui_link.h
+// tells an editor what is new.
 #pragma once
 
 #include "core/delay.h"
@@ -152,12 +156,16 @@ protected:
     virtual void BeforeBlock() {}
     // What the frame supplies. The audio thread calls these in this order, with locks A and C held; what they
     // throw silences the block.
+    /// Only when the block before was bypassed: what had sounded until then is old.
+    virtual void ForgetSound() {}
     virtual void PrepareBlock() {}
     /// Once a block, too, but not while it is bypassed. Counts are those of the raised rate from here on.
     virtual void PrepareForProcessingOnce() {}
     /// Once a sub-block, at `sampleRate`. The inputs hold the main channels from 0 and the side chain's from
     /// `BusStride`, each with a buffer, of silence at least. The outputs are other buffers, silent at first.
     virtual void Process(const float* const* /*inputs*/, float* const* /*outputs*/, int /*count*/) {}
+    /// Comes last, unless the block was dropped. Reports to the host belong here: it has no lock to keep, and
+    /// the host may wait for a thread that wants one.
     virtual void FinishBlock() {}
 
     /// In samples at `sampleRate`.
@@ -177,6 +185,8 @@ private:
     void DeliverWaitingMIDI();
     void Perform(const WaitingMIDI& event);
 
+    /// False when the block is dropped.
+    bool RunBlock(const float* const* inputs, float* const* outputs, int count, bool replacing);
     void SetUpLayout();
     int GetChannelsInUse() const;
     int HostChannels(int told) const { return told < 0 ? channelsPerBus : told; }

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <xmmintrin.h>
 
 // The way of a block: the host's inputs are copied, since they may belong to other tracks, then processed
@@ -88,23 +89,27 @@ void TwAudioPlugin::ProcessAudio(const float* const* inputs, float* const* outpu
     if (count < 1 || !outputs) return;
     if (std::none_of(outputs, outputs + MaxEntries, [](const float* output) { return output; })) return;
     BeforeBlock();
-    const AudioFloatMode mode;
     try {
-        if (const BlockLocks locks(*this); locks && layout_.channels > 0) {
-            DeliverWaitingMIDI();
-            Reserve(count);
-            CopyInputs(inputs, count);
-            if (bypass)
-                PassThrough(count);
-            else
-                RunEffect(count);
-            CopyOutputs(outputs, count, replacing);
-            return;
-        }
+        if (RunBlock(inputs, outputs, count, replacing)) return FinishBlock();
     } catch (...) {
         SwallowException("TwAudioPlugin::ProcessAudio");
     }
     if (replacing) ForEachOutput(outputs, [&](int, float* target) { std::fill_n(target, count, 0.0f); });
+}
+
+bool TwAudioPlugin::RunBlock(const float* const* inputs, float* const* outputs, int count, bool replacing) {
+    const AudioFloatMode mode;
+    const BlockLocks locks(*this);
+    if (!locks || layout_.channels == 0) return false;
+    DeliverWaitingMIDI();
+    Reserve(count);
+    CopyInputs(inputs, count);
+    if (bypass)
+        PassThrough(count);
+    else
+        RunEffect(count);
+    CopyOutputs(outputs, count, replacing);
+    return true;
 }
 
 /// Those that the host has, even before `InitProcessing`.
@@ -149,8 +154,10 @@ void TwAudioPlugin::PassThrough(int count) {
 }
 
 void TwAudioPlugin::RunEffect(int count) {
-    if (bypassed_) ClearSignal(); // what was on its way then is old by now
-    bypassed_ = false;
+    if (std::exchange(bypassed_, false)) {
+        ClearSignal();
+        ForgetSound();
+    }
 
     Channels channels;
     for (int i = 0; i < MaxEntries; ++i) {
@@ -188,7 +195,6 @@ void TwAudioPlugin::RunEffect(int count) {
             if (IsUsed(i)) entries_[i].upsampler->Downsample(channels.outputs[i], count);
     }
     if (layout_.gainCompensation) agc_.ApplyOutputGain(channels.outputs, count, layout_.channels);
-    FinishBlock();
 }
 
 /// Hands the effect its channels in the way that the channel mode wants, and lets the others pass with the

@@ -1,15 +1,12 @@
 #pragma once
 
-#include "core/string.h"
-
 #include <cstdint>
 
 /// How the channels of a bus reach the effect.
 struct TwChannelMode {
     enum Index : int32_t { LeftRight, Left, Right, Mid, Side, MidSide, LeftRightNegative, Surround };
 
-    const char* id;        // as stored
-    const char* name;      // as shown
+    const char* name;      // as shown; documents have the names of `TwVocabularies::ChannelMode`
     const char* shortName; // on the button
     const char* description;
     int32_t inputs, outputs; // channels at most
@@ -19,8 +16,3 @@ struct TwChannelMode {
 
 inline constexpr int TwChannelModeCount = 8;
 extern const TwChannelMode TwChannelModes[TwChannelModeCount];
-
-/// "Left + Right" for an unknown identifier.
-int ParseChannelMode(const TwString& id);
-/// Empty for an index outside the table.
-TwString ChannelModeName(int mode);

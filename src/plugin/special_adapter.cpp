@@ -101,8 +101,13 @@ double TwFieldAdapter::ParseParameterValueName(int sub, const TwString& text) {
     case Range::Fraction:
     case Range::Balance: return Normalize(range, ParsePercent(text));
     case Range::Time: return Normalize(range, TwNumberFormat::ParseDouble(text) * 0.001);
-    case Range::StepShape: return std::clamp(Normalize(range, static_cast<double>(text.ToInt64())), 0.0, 1.0);
+    case Range::StepShape:
+        for (int i = 0; i < StepShapeCount; ++i)
+            if (CompareNoCase(text, TwString::Literal(StepShapeNames[i])) == 0) return Normalize(range, i);
+        return std::clamp(Normalize(range, static_cast<double>(text.ToInt64())), 0.0, 1.0);
     case Range::SignalShape:
+        if (const std::optional<double> shape = ParseSignalShape(text)) return Normalize(range, *shape);
+        break;
     case Range::Plain: break;
     }
     return Normalize(range, TwNumberFormat::ParseDouble(text));

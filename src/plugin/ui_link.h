@@ -22,5 +22,4 @@ struct TwUILink {
     uint32_t Take() { return dirty.exchange(0, std::memory_order_relaxed); }
 
     std::atomic<uint32_t> dirty = 0;
-    std::atomic<bool> open = false;
 };

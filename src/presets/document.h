@@ -34,7 +34,6 @@ public:
     /// states are found again with `FindFolderAgain` and `FindPresetAgain`.
     TwPresets Change(const std::function<bool(TwXMLItem& root)>& change);
 
-    TwString GetPath() const;
     const TwString name;
 
 private:
@@ -46,6 +45,7 @@ private:
         State state;
     };
 
+    TwString GetPath() const;
     Content Refresh();
     void MergeOlderFile();
     TwPresets ChangeFile(const std::function<bool(TwXMLItem& root)>& change);

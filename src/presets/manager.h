@@ -1,3 +1,6 @@
+// The presets of anything that has settings, without windows. This file loads and stores them, document.h
+// shares their file with everybody else who uses it, tree.h knows what is in there, and browser.h is the
+// window's content.
 #pragma once
 
 #include "core/event.h"

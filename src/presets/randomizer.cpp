@@ -16,7 +16,7 @@ bool Toss() { return Draw() & 1; }
 
 } // namespace
 
-void TwPresetRandomizer::Generate(TwXMLItem& target, TwXMLItem& source, bool recursive) {
+void TwPresetRandomizer::Generate(TwXMLItem& target, TwXMLItem& source) {
     if (Toss()) target.text = source.text;
     for (TwXMLItem* item : target.GetSubItems()) {
         TwXMLItem* partner = source.GetSubItem(item->name);
@@ -24,8 +24,8 @@ void TwPresetRandomizer::Generate(TwXMLItem& target, TwXMLItem& source, bool rec
         const uint32_t choice = Draw() & 7;
         if (choice == 1)
             *item = *partner;
-        else if (choice > 1 && recursive)
-            Generate(*item, *partner, true);
+        else if (choice > 1)
+            Generate(*item, *partner);
         partner->Delete(); // the next one of that name has the next partner
     }
     for (const TwXMLItem* item : source.GetSubItems()) {
@@ -68,7 +68,7 @@ int TwPresetManager::Randomize(const TwPresets& presets) {
         for (int i = 0; i < others; ++i) {
             TwXMLItem source;
             take(source);
-            TwPresetRandomizer::Generate(mixture, source, true);
+            TwPresetRandomizer::Generate(mixture, source);
         }
         mixture.GetOrAddSubItem("ActivePreset")->SetAttribute("Edit", "1");
         if (!Load(mixture)) return 0;

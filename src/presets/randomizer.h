@@ -6,6 +6,6 @@
 namespace TwPresetRandomizer {
 
 /// Takes over, by the toss of a coin, parts of `source` into `target`. Uses `source` up.
-void Generate(TwXMLItem& target, TwXMLItem& source, bool recursive);
+void Generate(TwXMLItem& target, TwXMLItem& source);
 
 } // namespace TwPresetRandomizer

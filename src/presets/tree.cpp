@@ -122,20 +122,13 @@ int MergePresetTrees(TwXMLItem& target, const TwXMLItem& source, int32_t batch) 
         } else {
             TwXMLItem* copy = target.AddSubItem({});
             *copy = *item;
-            added += SetExchangeIndex(*copy, true, TwString::FromInt32(batch));
+            for (TwXMLItem* preset : CollectPresets(*copy)) {
+                preset->SetIntAttribute("ExchangeIndex", batch);
+                ++added;
+            }
         }
     }
     return added;
-}
-
-int SetExchangeIndex(TwXMLItem& folder, bool overwrite, const TwString& value) {
-    int count = 0;
-    for (TwXMLItem* preset : CollectPresets(folder)) {
-        if (!overwrite && preset->FindAttribute("ExchangeIndex")) continue;
-        preset->SetAttribute("ExchangeIndex", value);
-        ++count;
-    }
-    return count;
 }
 
 const TwXMLItem* FindFolderAgain(const TwXMLItem& root, const TwXMLItem& folder) {

@@ -32,9 +32,6 @@ int CompressPresets(TwXMLItem& folder);
 /// gets `batch` as "ExchangeIndex". Returns the number of presets added.
 int MergePresetTrees(TwXMLItem& target, const TwXMLItem& source, int32_t batch);
 
-/// Marks presets as known to the exchange. Returns the number of those it has marked.
-int SetExchangeIndex(TwXMLItem& folder, bool overwrite, const TwString& value);
-
 /// Finds a folder of an earlier state of a document in its present state: the one with the same names on the
 /// way to it and, where names repeat, at the same place among them. Null when it is gone.
 TwXMLItem* FindFolderAgain(TwXMLItem& root, const TwXMLItem& folder);

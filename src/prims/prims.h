@@ -1,5 +1,8 @@
-// What all signal-processing primitives share: their status, the processor level they run at, their memory.
+// The primitives below all signal processing: functions over plain arrays, compiled for several kinds of
+// processors. vector.h has arithmetic with checked arguments and sse.h without, iir.h recursive filters,
+// image.h pixels; the Fourier transform and the elementary functions have folders of their own.
 //
+// This file holds what they share: their status, the processor level they run at, their memory.
 // Every primitive gives the same answer to the same mistake, whatever the level: it looks at its pointers
 // first, then at the length and the rest, reports the first fault and writes nothing.
 #pragma once
@@ -43,12 +46,12 @@ PrimsStatus PrimsSelectCpuLevel();
 PrimsStatus PrimsSelectLevelByCode(int code);
 
 // A family of primitives keeps its implementations in a record of function pointers, one such record for each
-// level; levels may share one. The tables are constant, so they work before any constructor has run.
+// level; levels may share one. The tables are constant, so they work before any constructor has run. An entry
+// is called like a function and picks the implementation.
 //
 //   struct SquareBodies { PrimsStatus (*VecSqr_f32)(const float* src, float* dst, int len); };
 //   extern const PrimsTable<SquareBodies> squareBodies;
-//   inline constexpr PrimsEntry<&SquareBodies::VecSqr_f32, squareBodies> VecSqr_f32; // call it like a
-//   function
+//   inline constexpr PrimsEntry<&SquareBodies::VecSqr_f32, squareBodies> VecSqr_f32;
 template<class Bodies> using PrimsTable = const Bodies* const[primsLevels];
 
 template<auto Body, const auto& Table> struct PrimsEntry;

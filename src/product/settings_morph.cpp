@@ -10,10 +10,14 @@ TwSettingsMorph::TwSettingsMorph(TwTarnwellAudioEffectPlugin& plugin)
     TwTarnwellAudioEffectPlugin reader;
     reader.Initialize();
     const int count = static_cast<int>(values_.size());
-    for (int i = 0; i < count; ++i) reader.SetParameter(i, plugin.GetParameter(i), true);
+    std::vector<int> places(count); // the user may have changed their order since this one was opened
+    for (int i = 0; i < count; ++i) {
+        places[i] = reader.FindParameterIndex(plugin.GetParameterID(i));
+        reader.SetParameter(places[i], plugin.GetParameter(i), true);
+    }
     for (int corner = 0; corner < Corners; ++corner) {
         reader.StoreSettings({false, plugin.CopySlot(corner).get()});
-        for (int i = 0; i < count; ++i) values_[i].corner[corner] = reader.GetParameter(i);
+        for (int i = 0; i < count; ++i) values_[i].corner[corner] = reader.GetParameter(places[i]);
     }
 }
 

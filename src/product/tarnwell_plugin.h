@@ -1,3 +1,4 @@
+// What makes this product of the frame and the vocoder. services/ talks to the maker's web service.
 #pragma once
 
 #include "plugin/frame/frame.h"

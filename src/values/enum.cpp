@@ -16,3 +16,10 @@ int ParseEnum(const TwVocabulary& vocabulary, const TwString& text) {
                                  TwString::Literal(vocabulary.strictType_), text));
     return vocabulary.unknown_;
 }
+
+void StoreEnum(const TwStoreContext& context, const TwString& name, int32_t& choice,
+               const TwVocabulary& vocabulary, int32_t defaultChoice, TwStoreContext::Rule rule) {
+    TwString identifier = vocabulary.GetName(choice);
+    context.StoreText(name, identifier, vocabulary.GetName(defaultChoice), rule);
+    if (!context.saving) choice = ParseEnum(vocabulary, identifier);
+}

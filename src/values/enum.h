@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/string.h"
+#include "io/store.h"
 
 #include <cstdint>
 
@@ -57,6 +57,11 @@ constexpr TwVocabulary MakeVocabulary(int empty = 0, int unknown = 0, const char
 
 /// The number of the identifier that the text is.
 int ParseEnum(const TwVocabulary& vocabulary, const TwString& text);
+
+/// Stores a choice by its identifier. `defaultChoice` and `rule` count as in `TwStoreContext`.
+void StoreEnum(const TwStoreContext& context, const TwString& name, int32_t& choice,
+               const TwVocabulary& vocabulary, int32_t defaultChoice,
+               TwStoreContext::Rule rule = TwStoreContext::WriteAlways);
 
 /// The vocabularies of the system.
 namespace TwVocabularies {

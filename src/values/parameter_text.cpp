@@ -8,17 +8,27 @@ namespace {
 
 using Number = std::optional<double>;
 
+/// Some numbers are shown with a word that changes them. Hosts send shown texts back.
+struct Word {
+    const char* text;
+    double factor;
+};
+
 class UnitText final : public TwParameterText {
 public:
-    constexpr UnitText(TwString (*format)(double), Number (*parse)(double))
-        : format_(format), parse_(parse) {}
+    constexpr UnitText(TwString (*format)(double), Number (*parse)(double), Word word = {"", 1.0})
+        : format_(format), parse_(parse), word_(word) {}
 
     TwString Format(double value) const override { return format_(value); }
-    Number Parse(const TwString& text) const override { return parse_(TwNumberFormat::ParseDouble(text)); }
+    Number Parse(const TwString& text) const override {
+        const bool changed = text.FindNoCase(TwString::Literal(word_.text)) >= 0;
+        return parse_(TwNumberFormat::ParseDouble(text) * (changed ? word_.factor : 1.0));
+    }
 
 private:
     TwString (*format_)(double);
     Number (*parse_)(double number);
+    const Word word_;
 };
 
 /// Amplitudes in decibels. What is stored, to the power of `Power`, is the amplitude.
@@ -38,13 +48,17 @@ constexpr UnitText Time(FormatTime, [](double number) -> Number { return number 
 constexpr UnitText PeakTime([](double value) { return value <= 0.00001 ? "Peak" : FormatTime(value); },
                             [](double number) -> Number { return number * 0.001; });
 constexpr UnitText Degrees(FormatDegreesFrom01, [](double number) -> Number { return number * (1 / 360.0); });
-constexpr UnitText LogFrequency(FormatLogFrequency, [](double number) {
-    return number > 0 ? Number(std::log10(number)) : std::nullopt;
-});
-constexpr UnitText Frequency(FormatFrequency, [](double number) -> Number { return number; });
+constexpr UnitText LogFrequency(FormatLogFrequency,
+                                [](double number) {
+                                    return number > 0 ? Number(std::log10(number)) : std::nullopt;
+                                },
+                                {"k", 1000.0});
+constexpr UnitText Frequency(FormatFrequency, [](double number) -> Number { return number; }, {"k", 1000.0});
 constexpr VolumeText<1> Volume;
 constexpr VolumeText<2> SquaredVolume;
-constexpr UnitText Pan(FormatPan, [](double number) -> Number { return number * 0.01; });
+// To the nearest percent: a position that was typed is computed and comes back a little smaller.
+constexpr UnitText Pan([](double pan) { return FormatPan(pan + 0.005 * ((pan > 0) - (pan < 0))); },
+                       [](double number) -> Number { return number * 0.01; }, {"left", -1.0});
 
 } // namespace
 

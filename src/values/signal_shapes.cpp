@@ -36,3 +36,10 @@ TwString FormatSignalShape(double position) {
     if (percents == 100) return second;
     return Format("{0}% {1}, {2}% {3}", 100 - percents, first, percents, second);
 }
+
+std::optional<double> ParseSignalShape(const TwString& text) {
+    const double toNext = 1.0 - TwNumberFormat::ParseDouble(text) / 100;
+    for (int i = -1; i < SignalShapeCount - 1; ++i)
+        if (CompareNoCase(FormatSignalShape(i + toNext), text) == 0) return i + toNext;
+    return {};
+}

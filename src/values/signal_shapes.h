@@ -2,6 +2,8 @@
 
 #include "core/string.h"
 
+#include <optional>
+
 /// The periodic shapes of the signal generator, and the shapes that a step of its sequence can have.
 inline constexpr int SignalShapeCount = 16, StepShapeCount = 37;
 extern const char* const SignalShapeNames[SignalShapeCount];
@@ -9,3 +11,5 @@ extern const char* const StepShapeNames[StepShapeCount];
 
 /// A position between the shapes: "75% Sine, 25% Harmonics".
 TwString FormatSignalShape(double position);
+/// Nothing when the text is none that is shown for a position.
+std::optional<double> ParseSignalShape(const TwString& text);

@@ -33,25 +33,17 @@ TwString FormatPowerAsDecibels(double power) { return FormatAmplitudeAsDecibels(
 
 TwString FormatDecibelsSigned(double decibels) { return Format("{+0.2} dB", decibels); }
 
-TwString FormatFrequencyWithSeparator(double hertz, const TwString& separator) {
+TwString FormatFrequency(double hertz) {
     const double size = std::fabs(hertz);
-    if (size < 0.00001) return Format("0{0}Hz", separator);
-    if (size < 1) return Format("{0;.4}{1}Hz", hertz, separator);
-    if (size < 10) return Format("{0;.2}{1}Hz", hertz, separator);
-    if (size < 100) return Format("{0;.1}{1}Hz", hertz, separator);
-    if (size < 10000) return Format("{0}{1}Hz", RoundHalfUp(hertz), separator);
-    return Format("{0;.1}{1}kHz", hertz * 0.001, separator);
-}
-
-TwString FormatFrequency(double hertz) { return FormatFrequencyWithSeparator(hertz, " "); }
-
-TwString FormatLogFrequencyWithSeparator(double log10Hertz, const TwString& separator) {
-    return FormatFrequencyWithSeparator(std::pow(10.0, log10Hertz), separator);
+    if (size < 0.00001) return "0 Hz";
+    if (size < 1) return Format("{0;.4} Hz", hertz);
+    if (size < 10) return Format("{0;.2} Hz", hertz);
+    if (size < 100) return Format("{0;.1} Hz", hertz);
+    if (size < 10000) return Format("{0} Hz", RoundHalfUp(hertz));
+    return Format("{0;.1} kHz", hertz * 0.001);
 }
 
 TwString FormatLogFrequency(double log10Hertz) { return FormatFrequency(std::pow(10.0, log10Hertz)); }
-
-TwString FormatLogFrequencyForGraph(double log10Hertz) { return FormatLogFrequency(log10Hertz); }
 
 TwString FormatTime(double seconds) {
     const double size = std::fabs(seconds), milliseconds = seconds * 1000;
@@ -87,7 +79,9 @@ TwString FormatColor(uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha) {
     return Format("{0x;02}{1x;02}{2x;02}{3x;02}", red, green, blue, alpha);
 }
 
-TwString FormatIntPair(const int32_t pair[2]) { return Format("{0},{1}", pair[0], pair[1]); }
+TwString FormatIntPair(std::pair<int32_t, int32_t> pair) {
+    return Format("{0},{1}", pair.first, pair.second);
+}
 
 std::pair<int32_t, int32_t> ParseIntPair(const TwString& text) {
     int separator = text.FindChar(u',');

@@ -15,13 +15,9 @@ TwString FormatPercent(double fraction);
 TwString FormatAmplitudeAsDecibels(double amplitude);
 TwString FormatPowerAsDecibels(double power);
 TwString FormatDecibelsSigned(double decibels);
-/// `separator` stands between number and unit.
-TwString FormatFrequencyWithSeparator(double hertz, const TwString& separator);
 TwString FormatFrequency(double hertz);
-// Frequencies as powers of 10.
-TwString FormatLogFrequencyWithSeparator(double log10Hertz, const TwString& separator);
+/// Takes the decimal logarithm.
 TwString FormatLogFrequency(double log10Hertz);
-TwString FormatLogFrequencyForGraph(double log10Hertz);
 /// Takes seconds, shows milliseconds.
 TwString FormatTime(double seconds);
 /// From -1 for left to 1 for right.
@@ -38,5 +34,5 @@ extern const char* const NoteNames[12];
 TwString FormatColor(uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha);
 
 /// "640,480". A semicolon is read, too; what is missing counts as 0.
-TwString FormatIntPair(const int32_t pair[2]);
+TwString FormatIntPair(std::pair<int32_t, int32_t> pair);
 std::pair<int32_t, int32_t> ParseIntPair(const TwString& text);

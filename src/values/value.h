@@ -1,3 +1,6 @@
+// Settings as people see them: numbers and choices with a range, a text and a unit. This file is what
+// controls know of them; number_kinds.h and list_value.h have the kinds, units.h their texts, and enum.h the
+// names that documents hold for choices.
 #pragma once
 
 #include "core/char_filter.h"

@@ -220,4 +220,15 @@ TEST_F(Events, ManyThreadsPostWhileOthersConnect) {
     EXPECT_EQ(steady.calls, 6000);
 }
 
+TEST_F(Events, BothSidesMayGoAtTheSameTime) {
+    for (int i = 0; i < 300; ++i) {
+        auto event = std::make_unique<TwEvent<TwOnNotifyParams>>();
+        auto target = std::make_unique<Counter>();
+        event->Connect<&Counter::OnNotify>(target.get());
+        std::thread other([&] { target.reset(); });
+        event.reset();
+        other.join();
+    }
+}
+
 } // namespace

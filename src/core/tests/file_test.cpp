@@ -145,6 +145,12 @@ TEST_F(FileTree, MayHoldALinkToItself) {
     EXPECT_EQ(List(true, false, true), "sub sub/deep sub/up Zoo");
 }
 
+// Archives from other systems leave such names behind. The rest must still be found.
+TEST_F(FileTree, IsListedDespiteANameThatIsNoText) {
+    std::filesystem::create_directory(folder / "m\xFCll");
+    EXPECT_EQ(List(false, true, true), ".hidden a.txt b.WAV É.aif f.wav sub/deep/y.txt sub/x.wav");
+}
+
 TEST_F(FileTree, IsDeletedWithoutWhatItsLinksLeadTo) {
     TestFolder other;
     writeTestFile(other / "precious", "");

@@ -1,6 +1,6 @@
 #include "core/formatter.h"
 
-#include "core/exception.h"
+#include "core/tests/error_of.h"
 #include "core/tests/print.h"
 
 #include <gtest/gtest.h>
@@ -48,14 +48,10 @@ TEST(Formatter, SurvivesAnyFormat) {
     EXPECT_EQ(many.GetResult(), "31");
     EXPECT_EQ(Format("{1}", "lost", "kept"), "kept");
 
-    for (const char* open : {"Value {0", "{", "{0:", "{0.", "{99"}) {
-        try {
-            Format(TwString::Literal(open), 1);
-            ADD_FAILURE() << open;
-        } catch (const TwException& e) {
-            EXPECT_EQ(e.message, "Formatting string ends in an argument specification.");
-        }
-    }
+    for (const char* open : {"Value {0", "{", "{0:", "{0.", "{99"})
+        EXPECT_EQ(MessageOf([&] { Format(TwString::Literal(open), 1); }),
+                  "Formatting string ends in an argument specification.")
+            << open;
 }
 
 } // namespace

@@ -1,6 +1,6 @@
 #include "core/list.h"
 
-#include "core/exception.h"
+#include "core/tests/error_of.h"
 #include "core/tests/print.h"
 
 #include <gtest/gtest.h>
@@ -12,13 +12,8 @@ namespace {
 
 template<class T> std::vector<T> Items(const TwList<T>& list) { return {list.begin(), list.end()}; }
 
-template<class F> void ExpectIndexError(F&& action) {
-    try {
-        action();
-        ADD_FAILURE() << "no exception";
-    } catch (const TwException& e) {
-        EXPECT_EQ(e.message, "Index out of range.");
-    }
+template<class F> void ExpectIndexError(const F& action) {
+    EXPECT_EQ(MessageOf(action), "Index out of range.");
 }
 
 TEST(List, RoomFollowsTheCount) {

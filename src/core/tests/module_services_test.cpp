@@ -38,6 +38,7 @@ TEST(ModuleServices, NeedALibraryThatHasThem) {
 
 TEST(MemoryServices, ResizeWithTheFunctionsThatAllocated) {
     static int calls;
+    calls = 0;
     TwMemoryServices& table = TwMemoryServices::Current();
     const TwMemoryServices own = table;
     EXPECT_EQ(table.reallocate(nullptr, 0), nullptr);

@@ -1,8 +1,8 @@
 #include "core/shared.h"
 
-#include "core/exception.h"
 #include "core/object.h"
 #include "core/sync.h"
+#include "core/tests/error_of.h"
 #include "core/tests/print.h"
 
 #include <gtest/gtest.h>
@@ -102,12 +102,7 @@ TEST(Lock, TryFailsOnlyForOtherThreads) {
     lock.Unlock();
     std::thread([&] {
         EXPECT_NE(lock.Lock(0), 0u);
-        try {
-            TwLockGuard second(lock, 0);
-            ADD_FAILURE();
-        } catch (const TwException& e) {
-            EXPECT_EQ(e.message, "Could not acquire mutex.");
-        }
+        EXPECT_EQ(MessageOf([&] { TwLockGuard second(lock, 0); }), "Could not acquire mutex.");
     }).join();
     TwLockGuard none(nullptr);
 }
@@ -125,6 +120,7 @@ TEST(Lock, GlobalGuardReleasesTheLockItTook) {
 TwString reported;
 
 TEST(Exceptions, OnlyForeignOnesAreReported) {
+    reported.Clear();
     auto* previous = std::exchange(ReportSystemException, [](const TwString& text) { reported = text; });
     try {
         throw TwException("known");

@@ -1,6 +1,6 @@
 #include "core/string.h"
 
-#include "core/exception.h"
+#include "core/tests/error_of.h"
 #include "core/tests/print.h"
 
 #include <gtest/gtest.h>
@@ -54,14 +54,8 @@ TEST(String, ReserveCutsOnlyWhatItCopies) {
 
 TEST(String, RefusesMoreThanItCanCount) {
     TwString text = Heap("safe");
-    for (size_t size : {TwString::MaxLength + 2, size_t{1} << 32, SIZE_MAX}) {
-        try {
-            text.Reserve(size);
-            ADD_FAILURE();
-        } catch (const TwException& e) {
-            EXPECT_EQ(e.message, "Out of memory.");
-        }
-    }
+    for (size_t size : {TwString::MaxLength + 2, size_t{1} << 32, SIZE_MAX})
+        EXPECT_EQ(MessageOf([&] { text.Reserve(size); }), "Out of memory.");
     EXPECT_EQ(text, "safe");
 }
 

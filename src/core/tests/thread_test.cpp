@@ -11,6 +11,7 @@
 #include <stdexcept>
 #include <string>
 #include <sys/resource.h>
+#include <thread>
 #include <vector>
 
 namespace {
@@ -29,16 +30,19 @@ protected:
     void OnFinished() override { ++finishes; }
 };
 
-int RunUntilStopped(WorkThread& thread) { return thread.WaitForStop(TwThread::NoLimit) ? 5 : 0; }
-
 TEST(Thread, StopsAndStartsAgain) {
-    WorkThread thread(RunUntilStopped);
+    std::atomic<int> runs = 0;
+    WorkThread thread([&](WorkThread& self) {
+        ++runs;
+        return self.WaitForStop(TwThread::NoLimit) ? 5 : 0;
+    });
     EXPECT_TRUE(thread.WaitForEnd());
     for (int round = 1; round <= 3; ++round) {
         thread.Start();
+        while (runs < round) std::this_thread::yield();
         EXPECT_FALSE(thread.WaitForEnd(10));
         thread.Stop();
-        while (thread.finishes < round) platform::yield();
+        while (thread.finishes < round) std::this_thread::yield();
         EXPECT_EQ(thread.ExitCode(), 5);
         if (round < 2) continue; // a start without waiting for the last run's end serves as well
         EXPECT_TRUE(thread.WaitForEnd(10'000));
@@ -55,7 +59,7 @@ TEST(Thread, DestructionStopsItsWork) {
             return 0;
         });
         thread.Start();
-        while (!begun) platform::yield();
+        while (!begun) std::this_thread::yield();
     }
     EXPECT_TRUE(ended);
 }
@@ -104,10 +108,8 @@ TEST(Thread, KeepsThePriorityForItsStart) {
     EXPECT_TRUE(thread.WaitForEnd());
     thread.Start();
     const int64_t end = platform::milliseconds() + 10'000;
-    while (niceness == -100 && platform::milliseconds() < end) platform::yield();
+    while (niceness == -100 && platform::milliseconds() < end) std::this_thread::yield();
     EXPECT_EQ(niceness, 19);
-    EXPECT_EQ(TwThread::PriorityName(3).ToUtf8(), "Normal");
-    EXPECT_TRUE(TwThread::PriorityName(7).IsEmpty());
 }
 
 TEST(Thread, MayEndBeforeItsPriorityIsSet) {
@@ -132,7 +134,7 @@ TEST(Thread, DeletesItself) {
         }
     };
     for (int i = 0; i < 50; ++i) (new OneShot)->Start();
-    while (alive > 0) platform::yield();
+    while (alive > 0) std::this_thread::yield();
 }
 
 // Threads that take and release on command, so that a test can tell a story step by step.
@@ -143,7 +145,7 @@ public:
               while (!self.WaitForStop(0)) {
                   const int next = command.exchange(0);
                   if (next == 0) {
-                      platform::yield();
+                      std::this_thread::yield();
                       continue;
                   }
                   const uint32_t mode = next & 1;
@@ -167,7 +169,7 @@ public:
         EXPECT_TRUE(Done());
     }
     bool Done(int64_t limit = 10'000) {
-        for (const int64_t end = platform::milliseconds() + limit; result < 0; platform::yield())
+        for (const int64_t end = platform::milliseconds() + limit; result < 0; std::this_thread::yield())
             if (platform::milliseconds() > end) return false;
         return true;
     }

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-TwAudioFFTReader::TwAudioFFTReader(int size) : samples_(size), spectrum_(size), fft_(size) {
+TwAudioFFTReader::TwAudioFFTReader(int size) : samples_(2 * size), spectrum_(size), fft_(size) {
     window_.Build(size, TwSignalWindow::Hann);
 }
 
@@ -18,18 +18,22 @@ void TwAudioFFTReader::Process(const float* samples, int count) {
     const int size = GetSize();
     while (count > 0) {
         const int part = std::min(size - fill_, count);
-        std::copy_n(samples, part, samples_.data() + fill_);
+        std::copy_n(samples, part, samples_.data() + begin_ + fill_);
         fill_ += part;
         samples += part;
         count -= part;
         if (fill_ < size) return;
 
-        FloatMultiply(spectrum_.data(), samples_.data(), window_.GetValues(), size);
+        FloatMultiply(spectrum_.data(), samples_.data() + begin_, window_.GetValues(), size);
         fft_.Forward(spectrum_.data());
         // Keeps what is made of silence clear of denormal numbers.
         VecAddConstInPlace_f32(1e-15f, spectrum_.data(), size);
         AnalyzeSpectrum(spectrum_.data());
-        std::copy(samples_.end() - overlapSamples_, samples_.end(), samples_.begin());
+        begin_ += GetHop();
         fill_ = overlapSamples_;
+        if (begin_ > size) {
+            std::copy_n(samples_.begin() + begin_, fill_, samples_.begin());
+            begin_ = 0;
+        }
     }
 }

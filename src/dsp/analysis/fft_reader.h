@@ -29,8 +29,10 @@ protected:
     virtual void AnalyzeSpectrum(const float* spectrum) = 0;
 
 private:
-    std::vector<float> samples_, spectrum_;
-    int fill_ = 0, overlapSamples_ = 0;
+    std::vector<float> samples_; // twice as many as a frame has: with much overlap they rarely move
+    int begin_ = 0, fill_ = 0;   // where the frame lies that fills up, and how much of it is there
+    int overlapSamples_ = 0;
+    std::vector<float> spectrum_;
     TwSignalWindow window_;
     TwRealFFT fft_;
 };

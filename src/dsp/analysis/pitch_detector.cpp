@@ -118,7 +118,9 @@ int TwPitchDetectorFFT::FindPitchBin() {
     IsolatePeaks(quietest);
 
     const auto strongest = [this](int first, int end) {
-        return static_cast<int>(std::max_element(work_.begin() + first, work_.begin() + end) - work_.begin());
+        float level;
+        VecMax_f32(&work_[first], end - first, &level);
+        return static_cast<int>(std::find(&work_[first], &work_[end], level) - work_.data());
     };
     int lowest = minimumBin_;
     const int peak = strongest(minimumBin_, maximumBin_);

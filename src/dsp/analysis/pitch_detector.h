@@ -1,3 +1,5 @@
+// What a signal is made of: its spectra, frame by frame (fft_reader.h, with real_fft.h and signal_window.h),
+// and the pitch that this file finds in them. auto_tune.h pulls a pitch to the notes of a scale.
 #pragma once
 
 #include "dsp/analysis/fft_reader.h"

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-/// A window function as a table. All but `Rectangular` and `Kaiser` are symmetric.
+/// A window function as a table. All but `Kaiser` are symmetric.
 class TwSignalWindow {
 public:
     enum Type { Rectangular, Hamming, Hann, Blackman, Cosine, Lanczos, Bartlett, Gauss, Kaiser, TypeCount };

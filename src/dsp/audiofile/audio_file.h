@@ -1,3 +1,6 @@
+// Sounds from files. This file loads them into the record of audio_sample.h, readers.h has a reader for each
+// format, and pcm.h is what the uncompressed ones share. Files come from anywhere: whatever they hold,
+// reading comes to an end, and what it allocates has a limit.
 #pragma once
 
 #include "core/string.h"

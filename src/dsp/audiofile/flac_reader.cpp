@@ -9,6 +9,9 @@
 
 namespace {
 
+// The library would search all of another file for a beginning, be it a film. Tags may come first.
+constexpr int64_t MaxSearch = 1 << 26;
+
 struct Decoding {
     TwStream& stream;
     FLAC__StreamMetadata_StreamInfo info = {};
@@ -32,10 +35,14 @@ template<class Result, class F> Result Guard(Result onFailure, F&& function) {
 
 TwStream& GetStream(void* context) { return static_cast<Decoding*>(context)->stream; }
 
+bool IsHopeless(void* context) {
+    return !static_cast<Decoding*>(context)->info.sample_rate && GetStream(context).GetPosition() > MaxSearch;
+}
+
 FLAC__StreamDecoderReadStatus OnRead(const FLAC__StreamDecoder*, FLAC__byte* buffer, size_t* size,
                                      void* context) {
     return Guard(FLAC__STREAM_DECODER_READ_STATUS_ABORT, [&] {
-        if (*size == 0) return FLAC__STREAM_DECODER_READ_STATUS_ABORT;
+        if (*size == 0 || IsHopeless(context)) return FLAC__STREAM_DECODER_READ_STATUS_ABORT;
         *size = GetStream(context).Read(buffer, static_cast<int>(std::min<size_t>(*size, INT32_MAX)));
         return *size ? FLAC__STREAM_DECODER_READ_STATUS_CONTINUE
                      : FLAC__STREAM_DECODER_READ_STATUS_END_OF_STREAM;

@@ -1,3 +1,4 @@
+#include "core/exception.h"
 #include "dsp/audiofile/mpeg/decoder.h"
 #include "dsp/audiofile/mpeg/system_stream.h"
 #include "dsp/audiofile/pcm.h"
@@ -27,14 +28,14 @@ private:
 /// Goes to the sound in a RIFF file and returns its size.
 int64_t FindRiffData(TwStream& stream) {
     stream.Seek(12, TwStream::FromCurrent);
-    for (;;) {
+    for (int chunks = 0; chunks < MaxChunks; ++chunks) {
         uint8_t chunk[8];
-        if (stream.Read(chunk, 8) < 8) ThrowInvalidFile("Invalid MPEG header in WAVe file.");
-        const int64_t size = chunk[4] | chunk[5] << 8 | chunk[6] << 16 | static_cast<int64_t>(chunk[7]) << 24;
-        if (size > INT32_MAX) ThrowInvalidFile("Invalid MPEG header in WAVe file.");
+        if (stream.Read(chunk, 8) < 8 || chunk[7] & 0x80) break;
+        const int size = chunk[4] | chunk[5] << 8 | chunk[6] << 16 | chunk[7] << 24;
         if (std::memcmp(chunk, "data", 4) == 0) return size;
         stream.Seek(size, TwStream::FromCurrent);
     }
+    ThrowInvalidFile("Invalid MPEG header in WAVe file.");
 }
 
 /// Skips an "INFO" block in front of the sound.

@@ -41,10 +41,6 @@ int64_t ParseSampleRate(const uint8_t* data) {
 
 } // namespace
 
-void ThrowInvalidFile(const TwString& message) {
-    throw TwException({}, Translate("Invalid file contents. ") + Translate(message), 256);
-}
-
 void ReadWAV(TwAudioSample& sample, TwStream& stream) {
     uint8_t header[12];
     if (stream.Read(header, 12) < 12) ThrowInvalidFile("No WAVe header found.");
@@ -52,7 +48,7 @@ void ReadWAV(TwAudioSample& sample, TwStream& stream) {
     if (!HasId(header + 8, "WAVE")) ThrowInvalidFile("Note a WAVe file.");
 
     TwPcmFormat format;
-    for (;;) {
+    for (int chunks = 0; chunks < MaxChunks; ++chunks) {
         uint8_t id[4], size[4];
         if (stream.Read(id, 4) < 4) ThrowInvalidFile("No chunk identifier found.");
         if (HasId(id, "fmt ")) {
@@ -87,6 +83,7 @@ void ReadWAV(TwAudioSample& sample, TwStream& stream) {
             stream.Seek(chunkSize + chunkSize % 2, TwStream::FromCurrent);
         }
     }
+    ThrowInvalidFile("No chunk identifier found.");
 }
 
 void ReadAIFF(TwAudioSample& sample, TwStream& stream) {
@@ -98,7 +95,7 @@ void ReadAIFF(TwAudioSample& sample, TwStream& stream) {
 
     TwPcmFormat format;
     format.isBigEndian = true;
-    for (;;) {
+    for (int chunks = 0; chunks < MaxChunks; ++chunks) {
         uint8_t chunk[8];
         ReadRequired(stream, chunk);
         int64_t size = Big<4>(chunk + 4);
@@ -122,6 +119,7 @@ void ReadAIFF(TwAudioSample& sample, TwStream& stream) {
         }
         stream.Seek(next, TwStream::FromStart);
     }
+    TwStream::ThrowReadError();
 }
 
 void ReadTAF(TwAudioSample& sample, TwStream& stream) {

@@ -10,24 +10,23 @@ constexpr uint8_t Tension = TwEnvelopePointType::HasTension, OnCurve = TwEnvelop
 }
 
 const TwEnvelopePointType EnvelopePointTypes[EnvelopePointTypeCount] = {
-    {"Mode 1", Tension | OnCurve, "Fastest, minimal curvature freedom."},
-    {"Mode 2", Tension | OnCurve, "Fast, average curvature freedom."},
-    {"Mode 3", Tension | OnCurve, "Very slow, very high curvature freedom."},
-    {"Free 1", Tension | TwEnvelopePointType::MovesInBothAxes,
-     "Normal speed, curvature adjustable in both axes."},
-    {"Double 1", Tension | OnCurve, "Double curved shape."},
-    {"Smooth 1", OnCurve, "Fast, no curvature, provides smooth connection between neighboring segments."},
-    {"Smooth 2", OnCurve, "Fast, no curvature, provides smooth connection between neighboring segments."},
-    {"Stairs", Tension, "Stairs-like image, curvature controls number of stairs."},
-    {"Pulses", Tension, "Pulses, curvature controls number of pulses."},
-    {"Saw", Tension, "Saw, curvature controls number of saw teeth."},
-    {"Triangles", Tension, "Triangles, curvature controls number of triangles."},
-    {"Sines", Tension, "Sines, curvature controls number of waves."},
+    {Tension | OnCurve, "Fastest, minimal curvature freedom."},
+    {Tension | OnCurve, "Fast, average curvature freedom."},
+    {Tension | OnCurve, "Very slow, very high curvature freedom."},
+    {Tension | TwEnvelopePointType::MovesInBothAxes, "Normal speed, curvature adjustable in both axes."},
+    {Tension | OnCurve, "Double curved shape."},
+    {OnCurve, "Fast, no curvature, provides smooth connection between neighboring segments."},
+    {OnCurve, "Fast, no curvature, provides smooth connection between neighboring segments."},
+    {Tension, "Stairs-like image, curvature controls number of stairs."},
+    {Tension, "Pulses, curvature controls number of pulses."},
+    {Tension, "Saw, curvature controls number of saw teeth."},
+    {Tension, "Triangles, curvature controls number of triangles."},
+    {Tension, "Sines, curvature controls number of waves."},
 };
 
-const TwEnvelopeSmoothingType EnvelopeSmoothingTypes[2] = {
-    {"Mode 1", "Slower, but usually gives less unnecessary curving."},
-    {"Mode 2", "Faster, but can give unnecessary curving."},
+const char* const EnvelopeSmoothingDescriptions[2] = {
+    "Slower, but usually gives less unnecessary curving.",
+    "Faster, but can give unnecessary curving.",
 };
 
 void TwEnvelope::AddEndPoints(double first, double last) {

@@ -1,3 +1,5 @@
+// Curves that the user draws through control points. This file holds the points and stores them;
+// envelope_computer.h evaluates the curve.
 #pragma once
 
 #include "core/list.h"
@@ -13,19 +15,16 @@ struct TwEnvelopePointType {
         HasTension = 2,      // `curvature` counts
         OnCurve = 4          // the handle sits on the curve, at the middle of the segment
     };
-    const char* name;
     uint8_t handle;
     const char* description;
 
     bool HasHandle() const { return handle & (MovesInBothAxes | HasTension); }
 };
 inline constexpr int EnvelopePointTypeCount = 12;
+/// In the order of `TwEnvelopePoint::Type`, as their names in `TwVocabularies::EnvelopePointType`.
 extern const TwEnvelopePointType EnvelopePointTypes[EnvelopePointTypeCount];
-
-struct TwEnvelopeSmoothingType {
-    const char *name, *description;
-};
-extern const TwEnvelopeSmoothingType EnvelopeSmoothingTypes[2];
+/// Of those in `TwVocabularies::SmoothingType`.
+extern const char* const EnvelopeSmoothingDescriptions[2];
 
 /// One control point. It decides the segment that starts at it.
 struct TwEnvelopePoint {

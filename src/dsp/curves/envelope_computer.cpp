@@ -44,8 +44,7 @@ void TwEnvelopeComputer::Build(const TwEnvelope& envelope) {
 
     segments_.clear();
     current_ = 0;
-    position_ = minimumX_ = envelope.minX;
-    maximumX_ = envelope.maxX;
+    position_ = envelope.minX;
     if (count < 2) {
         const double value = count == 1 ? points[0]->y : (envelope.minY + envelope.maxY) / 2;
         segments_.push_back(TwEnvelopeSegment::Constant(Endless, value));

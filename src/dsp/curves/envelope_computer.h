@@ -35,10 +35,6 @@ public:
         RenderBlock(out, start, step, count);
     }
 
-    /// The range of the envelope.
-    double MinimumX() const { return minimumX_; }
-    double MaximumX() const { return maximumX_; }
-
 private:
     void SmoothSegments(const TwEnvelope& envelope);
     void SmoothCorners(const TwEnvelope& envelope);
@@ -48,5 +44,4 @@ private:
     std::vector<TwEnvelopeSegment> segments_; // the last one has no end
     double position_ = 0.0;
     size_t current_ = 0;
-    double minimumX_ = 0.0, maximumX_ = 1.0;
 };

@@ -1,28 +1,10 @@
 #include "dsp/curves/envelope.h"
-#include "io/store.h"
+#include "values/enum.h"
 
 #include <algorithm>
-#include <iterator>
-
-namespace {
-
-/// Types are stored by name. An unknown name means the first one.
-template<class Type, size_t Count> void StoreName(const TwStoreContext& context, const TwString& key,
-                                                  int32_t& value, int32_t defaultValue,
-                                                  const Type (&types)[Count]) {
-    const bool isKnown = value >= 0 && value < std::ssize(types);
-    TwString name = context.saving && isKnown ? TwString::Literal(types[value].name) : TwString();
-    context.StoreText(key, name, TwString::Literal(types[defaultValue].name));
-    if (context.saving) return;
-    const auto* found = std::find_if(std::begin(types), std::end(types), [&](const Type& type) {
-        return CompareNoCase(TwString::Literal(type.name), name) == 0;
-    });
-    value = found == std::end(types) ? 0 : static_cast<int32_t>(found - types);
-}
-
-} // namespace
 
 void TwEnvelopePoint::Store(const TwStoreContext& context) {
+    constexpr auto OmitDefault = TwStoreContext::OmitDefault;
     context.StoreDouble("x", x, 0.0);
     context.StoreDouble("y", y, 0.0);
     context.StoreDouble("c", curvature, 0.0);
@@ -31,7 +13,8 @@ void TwEnvelopePoint::Store(const TwStoreContext& context) {
         curvature = std::clamp(curvature, -1.0, 1.0);
         curvatureX = std::clamp(curvatureX, -1.0, 1.0);
     }
-    StoreName(context, "Type", type, curvature == 0.0 ? Mode2 : Mode3, EnvelopePointTypes);
+    StoreEnum(context, "Type", type, TwVocabularies::EnvelopePointType, curvature == 0.0 ? Mode2 : Mode3,
+              OmitDefault);
 
     int32_t storedFlags = flags;
     if (!context.saving && !context.item->FindAttribute("Flags")) {
@@ -43,7 +26,7 @@ void TwEnvelopePoint::Store(const TwStoreContext& context) {
     }
     if (!context.saving) flags = static_cast<uint8_t>(storedFlags);
 
-    StoreName(context, "SmoothingType", smoothingType, 0, EnvelopeSmoothingTypes);
+    StoreEnum(context, "SmoothingType", smoothingType, TwVocabularies::SmoothingType, 0, OmitDefault);
     context.StoreDouble("SmoothX1", smoothLeft, 0.0);
     if (!Has(LockSides))
         context.StoreDouble("SmoothX2", smoothRight, 0.0);

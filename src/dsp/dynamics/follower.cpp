@@ -9,11 +9,6 @@
 
 using Processor = TwDynamicsProcessorFollower::TwAttackReleaseProcessor;
 
-const char* const TwFollowerSettings::ReleaseTimeModeNames[] = {"Manual",   "Automatic", "Automatic fast",
-                                                                "Linear 1", "Linear 2",  "Opto"};
-const char* const Processor::ModeNames[] = {"Slowest", "Slow",    "Medium", "Fast",
-                                            "Fastest", "Extreme", "Custom", "Custom (logarithmic)"};
-
 namespace {
 
 /// Levels never get lower, so their logarithms stay finite and no number becomes denormal.
@@ -76,10 +71,6 @@ const Processor::Step Processor::releaseSteps_[] = {Power,
                                                     Drawn<&Processor::releaseCurve_, Mix>,
                                                     Drawn<&Processor::releaseCurve_, MixLogarithms>};
 
-TwString Processor::GetModeName(int32_t mode) {
-    return mode >= 0 && mode < ModeCount ? TwString::Literal(ModeNames[mode]) : TwString();
-}
-
 Processor::TwAttackReleaseProcessor() {
     for (TwEnvelope* shape : {&attackShape, &releaseShape}) {
         shape->maxY = 4.0;
@@ -126,7 +117,7 @@ void Processor::Configure(const TwFollowerSettings& settings) {
 }
 
 void TwDynamicsProcessorFollower::Reset() {
-    memory_ = level_ = blockPeak_ = releaseCoefficient_ = releaseTime_ = 0.0;
+    memory_ = level_ = releaseCoefficient_ = releaseTime_ = 0.0;
     releaseAge_ = 0;
     rmsLength_ = 0;
 }
@@ -136,7 +127,8 @@ void TwDynamicsProcessorFollower::ApplySettings(const Processor& processor) {
     const int rmsLength = processor.detector_ == Processor::Window ? processor.rmsLength_ : 0;
     if (rmsLength != rmsLength_) {
         rmsLength_ = rmsLength;
-        rmsWindow_.SetLength(rmsLength);
+        // An empty window would drop the level whenever automation changes the length.
+        rmsWindow_.SetLength(rmsLength, static_cast<float>(memory_));
     }
     if (processor.releaseTimeMode_ == TwFollowerSettings::Manual)
         releaseCoefficient_ = processor.manualReleaseCoefficient_;
@@ -222,7 +214,4 @@ void FollowerProcessBlock(Processor& processor, TwDynamicsProcessorFollower& fol
         }
     }
     follower.level_ = level;
-    float peak;
-    VecMax_f32(block, count, &peak);
-    follower.blockPeak_ = peak;
 }

@@ -1,3 +1,4 @@
+// Levels of signals: followers that control something, the filters in front of them, and meters for the eye.
 #pragma once
 
 #include "core/sliding_sum.h"
@@ -20,7 +21,6 @@ struct TwFollowerSettings {
         Opto,
         ReleaseTimeModeCount
     };
-    static const char* const ReleaseTimeModeNames[ReleaseTimeModeCount];
 
     double sampleRate = 0.0;
     double attack = 0.001, release = 0.01;
@@ -48,8 +48,6 @@ public:
     void Reset();
 
     double Level() const { return level_; }
-    /// The highest level of the last block.
-    double BlockPeak() const { return blockPeak_; }
 
 private:
     friend void FollowerProcessBlock(TwAttackReleaseProcessor& processor,
@@ -58,7 +56,7 @@ private:
     void UpdateRelease(const TwAttackReleaseProcessor& processor);
 
     double memory_ = 0.0; // of the detector: a power
-    double level_ = 0.0, blockPeak_ = 0.0;
+    double level_ = 0.0;
     double releaseCoefficient_ = 0.0;
     double releaseTime_ = 0.0; // in samples, of the automatic modes
     SlidingSum rmsWindow_;
@@ -79,9 +77,6 @@ public:
         CustomLogarithmic,
         ModeCount
     };
-    static const char* const ModeNames[ModeCount];
-    /// Empty for other numbers.
-    static TwString GetModeName(int32_t mode);
 
     TwAttackReleaseProcessor();
 

@@ -1,7 +1,7 @@
 #include "dsp/equalizer/band_point.h"
 
-#include "dsp/equalizer/stored_name.h"
 #include "io/file_stream.h"
+#include "io/store.h"
 
 #include <algorithm>
 #include <cmath>
@@ -30,7 +30,9 @@ void BandPoint::Store(const TwStoreContext& context) {
     double q = Q();
     context.StoreDouble("q", q, 0.0, WriteAlways, 6);
     if (!context.saving) QNorm = std::min(NormFromQ(q), 1.0);
-    StoreName(context, "type", Type, TwAudioFilters::AllPass + 1, GetFilterTypeName);
+    TwString type = GetFilterTypeName(Type);
+    context.StoreText("type", type, {}, KeepMissing);
+    if (!context.saving) Type = ParseFilterTypeName(type);
     context.StoreInt("Order", Order, 0);
     context.StoreDouble("Harmonics.Depth", HarmonicsDepth, 0.0);
     context.StoreInt("Harmonics.MaxCount", HarmonicsMaxCount, MaxHarmonics);

@@ -1,6 +1,6 @@
 #include "dsp/equalizer/equalizer.h"
 
-#include "dsp/equalizer/stored_name.h"
+#include "values/enum.h"
 
 #include <algorithm>
 #include <cmath>
@@ -40,14 +40,14 @@ void TwEqualizerSettings::Store(const TwStoreContext& context) {
     Areas.Store(context.Sub("Areas"));
     context.StoreFlag("AutoListenEnabled", AutoListenEnabled, false);
 
-    constexpr int SlopeCount = 11;
+    constexpr auto KeepMissing = TwStoreContext::KeepMissing;
     if (HighPassFrequency) {
         context.StoreDouble("HighPassF", *HighPassFrequency, BandPoint::MinPosition);
-        StoreName(context, "HighPassType", HighPassSlope, SlopeCount, GetHighPassSlopeName);
+        StoreEnum(context, "HighPassType", HighPassSlope, TwVocabularies::HighPassSlope, 0, KeepMissing);
     }
     if (LowPassFrequency) {
         context.StoreDouble("LowPassF", *LowPassFrequency, BandPoint::MaxPosition);
-        StoreName(context, "LowPassType", LowPassSlope, SlopeCount, GetLowPassSlopeName);
+        StoreEnum(context, "LowPassType", LowPassSlope, TwVocabularies::LowPassSlope, 0, KeepMissing);
     }
 }
 

@@ -1,3 +1,5 @@
+// The equalizer that shapes what a modulator listens to. This file holds it, band_point.h one of its bands,
+// and frequency_areas.h and value_q.h what only its windows show.
 #pragma once
 
 #include "core/relaxed.h"

@@ -17,33 +17,30 @@ void SyncIIRStateWithFilter(TwIIRFilter& state, const Filter<double>& section) {
     if (state.loaded && state.loadedVersion == section.Version) return;
     state.loaded = true;
     state.loadedVersion = section.Version;
-    state.b0 = section.B0;
-    state.b1 = section.B1;
-    state.b2 = section.B2;
-    state.c1 = section.C1;
-    state.c2 = section.C2;
+    state.biquad.b0 = section.B0;
+    state.biquad.b1 = section.B1;
+    state.biquad.b2 = section.B2;
+    state.biquad.a1 = -section.C1;
+    state.biquad.a2 = -section.C2;
 }
 
 namespace {
 
 /// N sections in one pass over the samples, so that the processor can overlap them.
 template<int N> void ProcessChain(TwIIRFilter* states, const float* in, float* out, int count) {
-    TwIIRFilter s[N];
-    std::copy_n(states, N, s);
+    Biquad<double> sections[N];
+    for (int k = 0; k < N; ++k) sections[k] = states[k].biquad;
     for (int i = 0; i < count; ++i) {
         float sample = in[i];
-        for (int k = 0; k < N; ++k) {
-            const double x = sample, y = s[k].b0 * x + s[k].delay0;
-            s[k].delay0 = (s[k].b1 * x + s[k].delay1) + s[k].c1 * y;
-            s[k].delay1 = s[k].b2 * x + s[k].c2 * y;
-            // Keeps what follows out of denormal numbers in silence.
-            sample = static_cast<float>(y) + 1e-15f;
-        }
+        // The constant keeps what follows out of denormal numbers in silence.
+        for (Biquad<double>& section : sections)
+            sample = static_cast<float>(biquad(section, double{sample})) + 1e-15f;
         out[i] = sample;
     }
     // The first section may get true silence.
-    if (std::fabs(s[0].delay0) + std::fabs(s[0].delay1) < 1e-30) s[0].delay0 = s[0].delay1 = 0;
-    std::copy_n(s, N, states);
+    Biquad<double>& first = sections[0];
+    if (std::fabs(first.d0) + std::fabs(first.d1) < 1e-30) first.d0 = first.d1 = 0;
+    for (int k = 0; k < N; ++k) states[k].biquad = sections[k];
 }
 
 } // namespace

@@ -1,17 +1,16 @@
 #pragma once
 
 #include "dsp/filters/filter.h"
+#include "prims/iir.h"
 
 #include <cstdint>
 
-/// The running state of one section on one channel: the coefficients in use and the two delays (transposed
-/// direct form II, in double precision). It follows the designs of its section and keeps the delays then, so
-/// that sweeps do not click; `Reset` makes it start from silence.
+/// The running state of one section on one channel. It follows the designs of its section and keeps the
+/// delays then, so that sweeps do not click; `Reset` makes it start from silence.
 struct TwIIRFilter {
     uint32_t loadedVersion = 0;
     bool loaded = false;
-    double b0 = 0, b1 = 0, b2 = 0, c1 = 0, c2 = 0;
-    double delay0 = 0, delay1 = 0;
+    Biquad<double> biquad = {};
 
     void Reset() { *this = TwIIRFilter(); }
 };

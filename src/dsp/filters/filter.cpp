@@ -30,10 +30,6 @@ constexpr TypeInfo typeInfos[TwAudioFilters::FilterTypeCount] = {
     {"AllPass", "All-pass", "allpass", 6},
 };
 
-TwString SlopeName(const char* prefix, int slopeIndex) {
-    return TwString::Literal(prefix) + TwString::FromInt32(slopeIndex == 0 ? 6 : 12 * slopeIndex);
-}
-
 } // namespace
 
 TwComplex& TwComplex::operator/=(const TwComplex& divisor) {
@@ -140,6 +136,12 @@ template class Filter<double>;
 TwString GetFilterTypeName(TwAudioFilters::FilterType type) {
     return TwString::Literal(typeInfos[type].name);
 }
+TwAudioFilters::FilterType ParseFilterTypeName(const TwString& name) {
+    for (int type = 0; type < TwAudioFilters::FilterTypeCount; ++type)
+        if (CompareNoCase(name, TwString::Literal(typeInfos[type].name)) == 0)
+            return static_cast<TwAudioFilters::FilterType>(type);
+    return TwAudioFilters::Peak;
+}
 TwString GetFilterTypeImageName(TwAudioFilters::FilterType type) {
     return TwString::Literal(typeInfos[type].imageName);
 }
@@ -148,5 +150,3 @@ TwString GetFilterTypeDisplayName(TwAudioFilters::FilterType type, int order, co
     const TwString name = TwString::Literal(info.displayName);
     return info.slope == 0 ? name : Format("{0}{2}({1} dB/oct)", name, info.slope * order, separator);
 }
-TwString GetLowPassSlopeName(int slopeIndex) { return SlopeName("LP ", slopeIndex); }
-TwString GetHighPassSlopeName(int slopeIndex) { return SlopeName("HP ", slopeIndex); }

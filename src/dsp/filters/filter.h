@@ -1,3 +1,4 @@
+// Recursive filters for audio. This file designs their sections; cascade.h runs them, one or more in a row.
 #pragma once
 
 #include "core/string.h"
@@ -74,11 +75,10 @@ extern template class Filter<double>;
 
 /// The name that settings store.
 TwString GetFilterTypeName(TwAudioFilters::FilterType type);
+/// `Peak` for a text that is none of them.
+TwAudioFilters::FilterType ParseFilterTypeName(const TwString& name);
 /// The name for people, with the slope of `order` such sections where the type has one: "Low-pass (12
 /// dB/oct)".
 TwString GetFilterTypeDisplayName(TwAudioFilters::FilterType type, int order, const TwString& separator);
 /// The stem of the type's image.
 TwString GetFilterTypeImageName(TwAudioFilters::FilterType type);
-/// "LP 6", "LP 12", "LP 24" to "LP 120" for the slopes 0 to 10 of `DesignLowPassCascade`.
-TwString GetLowPassSlopeName(int slopeIndex);
-TwString GetHighPassSlopeName(int slopeIndex);

@@ -9,9 +9,10 @@
 namespace {
 
 constexpr double SustainGap = 0.05; // seconds from the end of the decay to the point that is held
+constexpr double LongestTime = 1e6; // seconds
 
 /// What files and hosts give may be anything.
-double LimitTime(double seconds) { return seconds > 0.0 ? std::min(seconds, 1e6) : 0.0; }
+double Limit(double value, double high) { return value > 0.0 ? std::min(value, high) : 0.0; }
 
 /// Makes room for that many points. Existing ones stay.
 void SetCount(TwEnvelope& envelope, int count) {
@@ -62,13 +63,14 @@ void TwADSR::Update() {
 }
 
 void TwADSR::BuildStages() {
-    const auto samples = [this](double seconds) { return sampleRate * LimitTime(seconds); };
+    const auto samples = [this](double seconds) { return sampleRate * Limit(seconds, LongestTime); };
     delayEnd = samples(delay);
     attackEnd = delayEnd + samples(attack);
     holdEnd = attackEnd + samples(hold);
     decayEnd = holdEnd + samples(decay);
     sustainPoint = decayEnd + samples(SustainGap);
     releaseEnd = sustainPoint + samples(release);
+    const double held = Limit(sustain, 1.0);
 
     TwEnvelopePoint points[MostPoints];
     int count = 0;
@@ -84,8 +86,8 @@ void TwADSR::BuildStages() {
     if (delayEnd > 0) add(delayEnd, 0, -attackShape, smoothing, smoothing);
     add(attackEnd, 1, decayShape, smoothing, smoothing);
     if (holdEnd - 1e-20 > attackEnd) add(holdEnd, 1, decayShape, smoothing, smoothing);
-    if (std::fabs(sustain - 1.0) >= 1e-50) add(decayEnd, sustain, 0, smoothing, 0);
-    add(sustainPoint, sustain, releaseShape, 0, 0);
+    if (held < 1.0) add(decayEnd, held, 0, smoothing, 0);
+    add(sustainPoint, held, releaseShape, 0, 0);
     add(releaseEnd, 0, 0, 0, 0);
 
     builtCurve_ = count - LeastPoints;
@@ -95,7 +97,8 @@ void TwADSR::BuildStages() {
 }
 
 void TwADSR::BuildCustom() {
-    const double attackTime = sampleRate * LimitTime(attack), releaseTime = sampleRate * LimitTime(release);
+    const double attackTime = sampleRate * Limit(attack, LongestTime),
+                 releaseTime = sampleRate * Limit(release, LongestTime);
     delayEnd = 0;
     attackEnd = holdEnd = decayEnd = attackTime;
     sustainPoint = decayEnd + sampleRate * SustainGap;

@@ -7,12 +7,13 @@
 #include <cmath>
 
 void TwCircularSmoother::SetWidth(double width) {
-    const int radius = static_cast<int>(std::ceil(std::clamp(width, 0.0, MaxWidth)));
-    if (radius == radius_) return;
-    radius_ = radius;
+    width = std::clamp(width, 1.0, MaxWidth);
+    if (width == width_) return;
+    width_ = width;
     isSpectrum_ = false;
     std::fill_n(kernel_, PeriodLength, 0.0f);
     double total = kernel_[0] = 1.0f;
+    const int radius = static_cast<int>(std::ceil(width));
     for (int i = 1; i <= radius; ++i) {
         const double value = std::exp(-std::pow(2 * i / width, 2));
         kernel_[i] = kernel_[PeriodLength - i] = static_cast<float>(value);

@@ -10,13 +10,13 @@ public:
 
     TwCircularSmoother() { SetWidth(1.0); }
 
-    /// In samples, up to `MaxWidth`. As long as it is the same after rounding up, nothing changes.
+    /// In samples, from 1 to `MaxWidth`.
     void SetWidth(double width);
     /// `fft` is of the period's length.
     void Apply(float* period, TwRealFFT& fft);
 
 private:
-    int radius_ = 0;
+    double width_ = 0.0;
     float kernel_[PeriodLength]; // its middle at 0; later its spectrum
     bool isSpectrum_ = false;
 };

@@ -31,6 +31,8 @@ float ReadAt(const float* period, int index, float fraction) {
 void TwPeriodRenderer::Render(const Settings& settings, float* period) {
     for (const TwEnvelope* curve : {&settings.envelope, &settings.transform, &settings.amplitudeTransform})
         computer_.Reserve(curve->points.Count());
+    envelope_.points.reserve(settings.envelope.points.Count());
+    transform_.points.reserve(settings.transform.points.Count());
     if (settings.mode == Settings::Harmonics)
         RenderHarmonics(settings, period);
     else
@@ -70,9 +72,8 @@ void TwPeriodRenderer::RenderNormal(const Settings& settings, float* period) {
     if (IsActive(settings.halve)) MoveMiddle(settings.halve);
     AddHarmonics(settings);
     if (settings.transformEnabled) {
-        computer_.Build(settings.transform);
-        computer_.RenderFloat(other_, 0.0, 1 / (Length - 1.0), Length);
-        Warp([this](int i) { return other_[i] * Length; });
+        const float* positions = RenderCurve(transform_, settings.transform, 1 / (Length - 1.0));
+        Warp([=](int i) { return positions[i] * Length; });
     }
     if (IsActive(settings.smoothness)) {
         smoother_.SetWidth(settings.smoothness * TwCircularSmoother::MaxWidth);
@@ -100,10 +101,13 @@ void TwPeriodRenderer::Blend(const Settings& settings) {
     if (!IsUsed(sample)) {
         if (IsFull(steps)) return settings.RenderSteps(period_, steps);
         if (IsFull(curve)) {
-            RenderEnvelope(settings.envelope, period_);
-            if (!IsUsed(steps)) return;
-            settings.RenderSteps(other_, steps);
-            FloatMix(period_, other_, 1.0f, period_, static_cast<float>(1 - steps), Length);
+            const float* values = RenderCurve(envelope_, settings.envelope, 1.0 / Length);
+            if (!IsUsed(steps)) {
+                std::copy_n(values, Length, period_);
+                return;
+            }
+            settings.RenderSteps(period_, steps);
+            FloatAddScaled(period_, values, Length, static_cast<float>(1 - steps));
             return;
         }
     }
@@ -112,10 +116,8 @@ void TwPeriodRenderer::Blend(const Settings& settings) {
         std::fill_n(period_, Length, 0.0f);
     else
         RenderShape(settings.shape);
-    if (IsUsed(curve) && !IsFull(steps)) {
-        RenderEnvelope(settings.envelope, source_);
-        Mix(period_, period_, source_, curve);
-    }
+    if (IsUsed(curve) && !IsFull(steps))
+        Mix(period_, period_, RenderCurve(envelope_, settings.envelope, 1.0 / Length), curve);
     if (IsUsed(steps)) {
         // The levels of the steps have the depth already. Existing sounds count on it.
         settings.RenderSteps(other_, steps);
@@ -129,9 +131,18 @@ void TwPeriodRenderer::RenderShape(double position) {
     Mix(period_, TwShapeLibrary::GetShape(index), TwShapeLibrary::GetShape(index + 1), position - index);
 }
 
-void TwPeriodRenderer::RenderEnvelope(const TwEnvelope& envelope, float* out) {
-    computer_.Build(envelope);
-    computer_.RenderFloat(out, 0.0, 1.0 / Length, Length);
+/// From x = 0 on. Each `drawn` has its own step.
+const float* TwPeriodRenderer::RenderCurve(DrawnCurve& drawn, const TwEnvelope& curve, double step) {
+    const auto& points = curve.points;
+    const auto isSame = [](const TwEnvelopePoint* a, const TwEnvelopePoint& b) { return *a == b; };
+    if (drawn.points.empty() ||
+        !std::equal(points.begin(), points.end(), drawn.points.begin(), drawn.points.end(), isSame)) {
+        computer_.Build(curve);
+        computer_.RenderFloat(drawn.values, 0.0, step, Length);
+        drawn.points.clear();
+        for (const TwEnvelopePoint* point : points) drawn.points.push_back(*point);
+    }
+    return drawn.values;
 }
 
 void TwPeriodRenderer::Rotate(double phase) {

@@ -5,6 +5,8 @@
 #include "dsp/generator/circular_smoother.h"
 #include "dsp/generator/signal_generator.h"
 
+#include <vector>
+
 /// Computes the period of a signal generator, with all the memory that this needs.
 class TwPeriodRenderer {
 public:
@@ -19,17 +21,25 @@ private:
     void RenderNormal(const Settings& settings, float* period);
     void Blend(const Settings& settings);
     void RenderShape(double position);
-    void RenderEnvelope(const TwEnvelope& envelope, float* out);
     void Rotate(double phase);
     void SkewFully(double amount);
     void MoveMiddle(double amount);
     void AddHarmonics(const Settings& settings);
     template<class Position> void Warp(const Position& position);
 
+    /// A drawn curve over one period. Automation computes the period again and again while the curves stay,
+    /// so they are rendered only when their points have changed.
+    struct DrawnCurve {
+        std::vector<TwEnvelopePoint> points;
+        float values[PeriodLength];
+    };
+    const float* RenderCurve(DrawnCurve& drawn, const TwEnvelope& curve, double step);
+
     float period_[PeriodLength]; // as far as it is
     float source_[PeriodLength]; // what a transformation reads
     float other_[PeriodLength];
     TwRealFFT fft_{PeriodLength};
     TwEnvelopeComputer computer_;
+    DrawnCurve envelope_, transform_;
     TwCircularSmoother smoother_;
 };

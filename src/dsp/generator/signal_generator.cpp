@@ -43,7 +43,7 @@ TwSignalGeneratorSettings::TwSignalGeneratorSettings() {
 }
 
 void TwSignalGeneratorSettings::Limit() {
-    if (mode > Harmonics) mode = Normal;
+    if (mode != Harmonics) mode = Normal;
     LimitTo(shape, 0, SignalShapeCount - 1);
     if (!customSampleEnabled) customSampleDepth = 0.0;
     stepCount = std::clamp(stepCount, 2, MaxSteps);

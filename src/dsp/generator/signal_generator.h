@@ -1,3 +1,5 @@
+// What modulators play: one period of a signal, made of shapes, drawn curves, steps, samples or harmonics,
+// and in adsr.h an envelope that notes start and end.
 #pragma once
 
 #include "core/sync.h"
@@ -17,14 +19,14 @@ class TwXMLItem;
 /// In "Normal" mode a shape, a drawn curve, a sequence of steps and a sample are blended and then
 /// transformed; in "Harmonics" mode the period is a sum of up to 256 harmonics.
 struct TwSignalGeneratorSettings {
-    enum Mode : uint32_t { Normal = 0, Harmonics = 1 };
+    enum Mode : int32_t { Normal, Harmonics };
     static constexpr int PeriodLength = 8192;
     static constexpr int MaxSteps = 32;
     static constexpr int MaxHarmonics = 256;
 
     TwSignalGeneratorSettings();
 
-    uint32_t mode = Normal;
+    int32_t mode = Normal;
     double shape = 5.0; // 0 to 15: a built-in shape, or a mixture of two neighbours
     TwEnvelope envelope;
     double envelopeDepth = 0.0;
@@ -55,8 +57,6 @@ struct TwSignalGeneratorSettings {
     double sampleRatio = 1.0, samplePosition = 0.2;
     TwString sampleFilePath;
     double postSharpen = 0.0, postNoise = 0.0, postClean = 0.0, postCompress = 0.0, postHarmonize = 0.0;
-
-    static TwString GetModeName(int mode);
 
     /// Brings every value into its range: files and hosts may hold anything.
     void Limit();

@@ -1,6 +1,6 @@
 #include "dsp/generator/signal_generator.h"
-#include "io/store.h"
 #include "prims/sse.h"
+#include "values/enum.h"
 
 #include <algorithm>
 #include <cmath>
@@ -37,18 +37,8 @@ void StoreFloats(const TwStoreContext& context, float* values, int count) {
 
 } // namespace
 
-TwString TwSignalGeneratorSettings::GetModeName(int mode) {
-    switch (mode) {
-    case Normal: return "Normal";
-    case Harmonics: return "Harmonics";
-    default: return {};
-    }
-}
-
 void TwSignalGeneratorSettings::Store(const TwStoreContext& context) {
-    TwString modeName = GetModeName(mode);
-    context.StoreText("Mode", modeName, {}, WriteAlways);
-    mode = CompareNoCase(modeName, GetModeName(Harmonics)) == 0 ? Harmonics : Normal;
+    StoreEnum(context, "Mode", mode, TwVocabularies::SignalGeneratorMode, Normal);
     if (mode == Harmonics) return StoreHarmonics(context);
 
     context.StoreDouble("Smoothness", smoothness, 0.0, KeepMissing);

@@ -116,7 +116,7 @@ double TwPluginParameter::ParseNormalized(const TwString& valueText) const {
     if (type == Type::Bool || type == Type::Group)
         return CompareNoCase(valueText, "On") == 0 ? 1.0 : TwNumberFormat::ParseDouble(valueText);
     if (text) return ToNormalized(text->Parse(valueText).value_or(value));
-    if (type == Type::Int) return ToNormalized(static_cast<double>(valueText.ToInt64()));
+    if (type == Type::Int) return ToNormalized(std::trunc(TwNumberFormat::ParseDouble(valueText)));
     if (type == Type::Enum) return ToNormalized(std::max(FindItem(*this, valueText), 0));
     return ToNormalized(TwNumberFormat::ParseDouble(valueText));
 }

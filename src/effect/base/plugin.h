@@ -1,5 +1,8 @@
 #pragma once
 
+// What an effect and the frame around it know of each other: the parameters (parameter.h), the effect's base
+// class in this file, and the frame's handle of it (plugin_host.h).
+
 #include "core/event.h"
 #include "core/sync.h"
 #include "effect/base/parameter.h"

@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <numbers>
@@ -145,6 +146,22 @@ TEST(Effect, MissingPartsOfADocumentLeaveTheirSettings) {
     EXPECT_EQ(effect.parameters[Effect::Volume].value, 0.5);
     EXPECT_EQ(effect.bands.matrix[1][2], 1);
     EXPECT_TRUE(std::isfinite(effect.bands.eq[5]));
+}
+
+TEST(Effect, FreezeOutlivesARestartByTheHost) {
+    Instance instance;
+    const auto play = [&] {
+        instance.sample = 0;
+        const std::vector<float> sound = instance.Run(9600);
+        return std::vector<float>(sound.end() - 4800, sound.end());
+    };
+    play();
+    instance.effect->parameters[Effect::Freeze].value = 1;
+    const std::vector<float> frozen = play();
+    EXPECT_GT(*std::max_element(frozen.begin(), frozen.end()), 0.05f);
+    instance.SetFormat(2, 48000);
+    const std::vector<float> after = play();
+    for (int i = 0; i < 4800; ++i) EXPECT_NEAR(after[i], frozen[i], 0.01);
 }
 
 TEST(Effect, MetersShowWhatReachesTheFilters) {

@@ -78,15 +78,18 @@ static_assert(sizeof(Strip) * (VocoderBandRoom / Lanes) <= sizeof(VocoderScratch
 
 /// The level of a signal: a mean square that may be held up, its root, and a follower. It takes as many bands
 /// at a time as there are in a vector of floats, which are good enough for the root.
+///
+/// A level that nobody needs is measured at every `step`th sample, so that it is about right when somebody
+/// does.
 template<bool holds> void Detect(const VocoderBandPlan& plan, const VocoderFilterBank& bank,
                                  VocoderBankState& state, int band, const Doubles* const* signal,
-                                 Doubles* const* out, int count) {
+                                 Doubles* const* out, int count, int step) {
     Doubles square[Parts], level[Parts], root[Parts];
     for (int p = 0; p < Parts; ++p) {
         square[p] = Load(state.meanSquare + band + p * Lanes);
         level[p] = Load(state.level + band + p * Lanes);
     }
-    for (int i = 0; i < count; ++i) {
+    for (int i = 0; i < count; i += step) {
         for (int p = 0; p < Parts; ++p) {
             const int b = band + p * Lanes;
             const Doubles power = signal[p][i] * signal[p][i] * Load(bank.power + b);
@@ -112,7 +115,7 @@ bool UsesCarrierLevel(Mode mode) { return mode != Mode::Vocoder && mode != Mode:
 void Analyze(const VocoderBandPlan& plan, const VocoderBlock& block, VocoderChannelState& state, int band,
              const Doubles* carrier, const Doubles* modulator, Strip* strips, int count) {
     const auto analyze = [&](const VocoderFilterBank& bank, VocoderBankState& state, const Doubles* in,
-                             bool detects, Doubles(Strip::*signal)[Tile], Doubles(Levels::*level)[Tile]) {
+                             bool needsLevel, Doubles(Strip::*signal)[Tile], Doubles(Levels::*level)[Tile]) {
         const Doubles* signals[Parts];
         Doubles* levels[Parts];
         for (int p = 0; p < Parts; ++p) {
@@ -121,9 +124,9 @@ void Analyze(const VocoderBandPlan& plan, const VocoderBlock& block, VocoderChan
             signals[p] = out;
             levels[p] = strips[p].levels.*level;
         }
-        if (!detects) return;
         if (!block.freeze) {
-            (plan.holds ? Detect<true> : Detect<false>)(plan, bank, state, band, signals, levels, count);
+            (plan.holds ? Detect<true> : Detect<false>)(plan, bank, state, band, signals, levels, count,
+                                                        needsLevel ? 1 : 7);
             return;
         }
         for (int p = 0; p < Parts; ++p)
@@ -144,10 +147,22 @@ void Analyze(const VocoderBandPlan& plan, const VocoderBlock& block, VocoderChan
                 strip.levels.modulator[i] = Max(level < threshold ? lowered : level, Doubles{});
             }
         }
-        if (block.whitening) {
-            const Doubles amount = Load(block.whiteningAmount + b), rest = 1.0 - amount;
-            for (int i = 0; i < count; ++i)
-                strip.carrier[i] /= Max(amount * strip.levels.carrier[i] + rest, Doubles{} + 0.001);
+    }
+    if (block.whitening) {
+        // A level that lags far behind its signal counts as `MaxLag` below it, or what sets in after a pause
+        // would be a thousand times too loud.
+        constexpr double MaxLag = 0.125;
+        for (int i = 0; i < count; ++i) {
+            Doubles divisor[Parts], factor[Parts];
+            for (int p = 0; p < Parts; ++p) {
+                const int b = band + p * Lanes;
+                const Doubles signal = strips[p].carrier[i], amount = Load(block.whiteningAmount + b);
+                const Doubles least = Max(signal, -signal) * (MaxLag * Load(plan.carrier.loudness + b));
+                divisor[p] =
+                    Max(amount * Max(strips[p].levels.carrier[i], least) + (1.0 - amount), Doubles{} + 0.001);
+            }
+            Split(1.0f / Join(divisor), factor);
+            for (int p = 0; p < Parts; ++p) strips[p].carrier[i] *= factor[p];
         }
     }
 }

@@ -38,8 +38,8 @@ struct VocoderFilterBank {
     alignas(64) VocoderBandArray<double> gain = {}, perGain = {}, c1 = {}, c2 = {};
     /// The gain of all sections together.
     VocoderBandArray<double> total = {};
-    /// What the square of the band's signal counts in its detector, without that gain.
-    VocoderBandArray<double> power = {};
+    /// What the band's signal, without that gain, counts in its detector, and what its square does.
+    VocoderBandArray<double> loudness = {}, power = {};
 };
 
 struct VocoderBandPlan {

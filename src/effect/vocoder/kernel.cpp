@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <numbers>
 
 #include <xmmintrin.h>
 
@@ -30,10 +31,23 @@ private:
     unsigned before_;
 };
 
-void Saturate(const SaturationCurve& curve, const float* in, float* out, int count, double amount) {
+/// tanh(pi x) / tanh(pi) from 0 to 1, in a form that the compiler can work out for several samples at a time.
+double Bend(double x) {
+    constexpr double PerTanhPi = 1.0037418731973213;
+    // e^(2 pi x) is the 16th power of a short series.
+    const double z = x * (std::numbers::pi / 8);
+    double e = 1.0;
+    for (int k = 9; k > 0; --k) e = 1.0 + e * z * (1.0 / k);
+    for (int k = 0; k < 4; ++k) e *= e;
+    return (e - 1.0) / (e + 1.0) * PerTanhPi;
+}
+
+/// The bent signal and even harmonics of it.
+void Saturate(const float* in, float* out, int count, double amount) {
     for (int i = 0; i < count; ++i) {
-        const double x = in[i], y = curve(x), even = (y - x) * (y - x);
-        out[i] = static_cast<float>((even + y) * amount + x * (1.0 - amount));
+        const double x = in[i], size = std::fabs(x), bent = Bend(std::min(size, 1.0));
+        const double even = (bent - size) * (bent - size);
+        out[i] = static_cast<float>((even + std::copysign(bent, x)) * amount + x * (1.0 - amount));
     }
 }
 
@@ -56,9 +70,7 @@ VocoderRouting::VocoderRouting(const VocoderParameters& parameters, int channels
     }
 }
 
-VocoderKernel::VocoderKernel(const VocoderVariant& variant) : variant_(&variant) {
-    saturation_.Setup(4, 0.0);
-}
+VocoderKernel::VocoderKernel(const VocoderVariant& variant) : variant_(&variant) {}
 
 VocoderKernel::VocoderKernel() : VocoderKernel(VocoderVariants[0]) {
     for (const VocoderVariant& variant : VocoderVariants)
@@ -67,7 +79,15 @@ VocoderKernel::VocoderKernel() : VocoderKernel(VocoderVariants[0]) {
 
 void VocoderKernel::SetFormat(int channels) {
     channels_ = std::clamp(channels, 0, VocoderMaxChannels);
-    for (VocoderChannelState& state : states_) state = VocoderChannelState();
+    for (VocoderChannelState& state : states_) Silence(state);
+}
+
+void VocoderKernel::Silence(VocoderChannelState& state) const {
+    for (VocoderBankState* bank : {&state.carrier, &state.modulator}) {
+        VocoderBankState silent;
+        if (block_.freeze) std::copy_n(bank->level, VocoderBandRoom, silent.level);
+        *bank = silent;
+    }
 }
 
 void VocoderKernel::PrepareBlock(const VocoderPlan& plan, const VocoderBands& bands,
@@ -89,12 +109,20 @@ void VocoderKernel::PrepareBlock(const VocoderPlan& plan, const VocoderBands& ba
         block_.gateRatio[b] = parameters.gateRatio * plan.gateRatioFactors[b];
     }
     std::fill(block_.gain + plan.bands.bandCount, block_.gain + VocoderBandRoom, 0.0);
+}
 
-    // Filters that served another band start anew.
-    if (std::exchange(bandCount_, plan.bands.bandCount) == plan.bands.bandCount) return;
-    for (VocoderChannelState& state : states_)
-        for (VocoderBankState* bank : {&state.carrier, &state.modulator})
-            std::memset(bank->delays, 0, sizeof bank->delays);
+void VocoderKernel::ClearIdleFilters(const VocoderBandPlan& plan, int channels) {
+    const bool isSameLayout = active_.bandCount == plan.bandCount;
+    const auto clear = [=](VocoderBankState& bank, int activeOrder, int order) {
+        for (int k = isSameLayout ? activeOrder : 0; k < order; ++k)
+            std::memset(bank.delays[k], 0, sizeof bank.delays[k]);
+    };
+    for (int c = 0; c < channels; ++c) {
+        if (c >= active_.channels) Silence(states_[c]);
+        clear(states_[c].carrier, active_.carrierOrder, plan.carrier.order);
+        clear(states_[c].modulator, active_.modulatorOrder, plan.modulator.order);
+    }
+    active_ = {plan.bandCount, plan.carrier.order, plan.modulator.order, channels};
 }
 
 void VocoderKernel::ProcessChannel(const VocoderPlan& plan, const VocoderParameters& parameters, int channel,
@@ -102,11 +130,11 @@ void VocoderKernel::ProcessChannel(const VocoderPlan& plan, const VocoderParamet
                                    float* out, int count) {
     float saturatedCarrier[VocoderTile], saturatedModulator[VocoderTile];
     if (parameters.carrierSaturation > 1e-5) {
-        Saturate(saturation_, carrier, saturatedCarrier, count, parameters.carrierSaturation);
+        Saturate(carrier, saturatedCarrier, count, parameters.carrierSaturation);
         carrier = saturatedCarrier;
     }
     if (parameters.modulatorSaturation > 1e-5) {
-        Saturate(saturation_, modulator, saturatedModulator, count, parameters.modulatorSaturation);
+        Saturate(modulator, saturatedModulator, count, parameters.modulatorSaturation);
         modulator = saturatedModulator;
     }
     variant_->process(plan.bands, block_, states_[channel], scratch_,
@@ -123,9 +151,10 @@ void VocoderKernel::Process(const VocoderPlan& plan, const VocoderBands& bands,
                             float* const* outputs, int count) {
     if (count <= 0) return;
     const DenormalsOff denormalsOff;
-    PrepareBlock(plan, bands, parameters);
-
     const VocoderRouting routing(parameters, channels_, inputs);
+    PrepareBlock(plan, bands, parameters);
+    ClearIdleFilters(plan.bands, routing.isMono ? 1 : channels_);
+
     const auto balance = [&](VocoderParameters::Ramp panorama) { return routing.isMono ? 0.0 : panorama; };
     const VocoderOutputStage output(parameters.volume, parameters.panorama, count);
     const VocoderOutputStage dryCarrier(parameters.carrierVolume, balance(parameters.carrierPanorama), count);

@@ -1,6 +1,10 @@
 #pragma once
 
-#include "dsp/curves/saturation_curve.h"
+// The vocoder as plain signal processing. Its settings (parameters.h) are worked out into a plan (plan.h),
+// and the kernel of this file takes sound through it. The loops over the bands (band_kernel.h) are compiled
+// for several processors; tests/plain_vocoder.h says the same in plain words and is what they are held
+// against.
+
 #include "effect/vocoder/plan.h"
 
 /// The code for one instruction set.
@@ -43,14 +47,19 @@ private:
 
     void PrepareBlock(const VocoderPlan& plan, const VocoderBands& bands,
                       const VocoderParameters& parameters);
+    /// Frozen levels stay: hosts start anew whenever they like.
+    void Silence(VocoderChannelState& state) const;
+    /// What was not in use in the last block, or served another band, would still play what it held.
+    void ClearIdleFilters(const VocoderBandPlan& plan, int channels);
     void ProcessChannel(const VocoderPlan& plan, const VocoderParameters& parameters, int channel,
                         const float* carrier, const float* modulator, const float* ratio, float* out,
                         int count);
 
     const VocoderVariant* variant_;
     int channels_ = 0;
-    int bandCount_ = 0;
-    SaturationCurve saturation_;
+    struct {
+        int bandCount = 0, carrierOrder = 0, modulatorOrder = 0, channels = 0;
+    } active_;
     VocoderBlock block_;
     VocoderScratch scratch_ = {};
     VocoderChannelState states_[VocoderMaxChannels];

@@ -117,7 +117,7 @@ void PlanFilters(VocoderPlan& plan, VocoderBands& bands, const BankSettings& set
         bank.c1[b] = audible ? 2.0 * std::cos(w0) / (1.0 + alpha) : 0.0;
         bank.c2[b] = audible ? (alpha - 1.0) / (1.0 + alpha) : 0.0;
     }
-    for (double* values : {bank.gain, bank.total, bank.perGain, bank.c1, bank.c2, bank.power})
+    for (double* values : {bank.gain, bank.total, bank.perGain, bank.c1, bank.c2, bank.loudness, bank.power})
         std::fill(values + count, values + VocoderBandRoom, 0.0);
 
     // All bands together let this frequency through at its own level.
@@ -280,8 +280,8 @@ void PlanVocoder(VocoderPlan& plan, VocoderBands& bands, const VocoderParameters
          {std::pair(&out.carrier, &plan.memory.carrier), {&out.modulator, &plan.memory.modulator}}) {
         const double gain = DetectorGain(parameters, memory->q) * memory->normalization;
         for (int b = 0; b < out.bandCount; ++b) {
-            const double amplitude = gain * memory->detectorGains[b] * bank->total[b];
-            bank->power[b] = amplitude * amplitude * (1.0 - out.rmsKeep[b]);
+            bank->loudness[b] = gain * memory->detectorGains[b] * bank->total[b];
+            bank->power[b] = bank->loudness[b] * bank->loudness[b] * (1.0 - out.rmsKeep[b]);
         }
     }
 

@@ -1,6 +1,6 @@
 #include "gui/draw/alpha_mask.h"
 
-#include "gui/draw/invalid_file.h"
+#include "core/exception.h"
 #include "gui/raster/blits.h"
 #include "io/memory_stream.h"
 

@@ -1,3 +1,6 @@
+// What controls, graphs and styles draw with: the drawing interface of this file, pictures (bitmap.h,
+// alpha_mask.h) with their files, fonts (font.h) and texts (text.h). bitmap_drawer.h paints it all by means
+// of gui/raster.
 #pragma once
 
 #include "core/object.h"

@@ -1,9 +1,9 @@
 #include "gui/draw/font.h"
 
+#include "core/exception.h"
 #include "core/file.h"
 #include "core/formatter.h"
 #include "core/string_list.h"
-#include "gui/draw/invalid_file.h"
 
 #include <algorithm>
 #include <ft2build.h>

@@ -1,5 +1,5 @@
+#include "core/exception.h"
 #include "gui/draw/bitmap.h"
-#include "gui/draw/invalid_file.h"
 #include "io/stream.h"
 
 namespace {

@@ -24,7 +24,7 @@ add_custom_command(OUTPUT ${styles}/Silver.twrf ${styles}/Sunlight.twrf
     COMMAND make_style ${definition} ${fonts} ${styles}
     COMMAND make_style --sheet ${definition} ${fonts} ${styles}
     DEPENDS make_style ${definition} ${fonts}/Inter-Regular.otf ${font} ${fonts}/Inter-Italic.otf VERBATIM)
-add_custom_target(styles DEPENDS ${styles}/Silver.twrf)
+add_custom_target(styles DEPENDS ${styles}/Silver.twrf ${styles}/Sunlight.twrf)
 add_dependencies(gui_pictures styles)
 set_source_files_properties(gui/pictures/built_in_style.cpp PROPERTIES
     OBJECT_DEPENDS ${styles}/Silver.twrf COMPILE_DEFINITIONS BUILT_IN_STYLE="${styles}/Silver.twrf")

@@ -1,3 +1,7 @@
+// Painting of plain pixels, without windows, fonts or files. This file holds what is painted on; shapes.h,
+// lines.h and blits.h paint, each in any of the colour operations of color.h. What one operation makes of a
+// pixel stands in blend.h, its loops over rows in rows.h, and the loops that take most of the time, once for
+// each kind of processor, in loops.h.
 #pragma once
 
 #include "gui/raster/color.h"

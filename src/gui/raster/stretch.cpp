@@ -1,7 +1,6 @@
 #include "gui/raster/blits.h"
 
-#include "gui/raster/quad.h"
-#include "gui/raster/rows.h"
+#include "gui/raster/loops.h"
 
 #include <utility>
 
@@ -48,8 +47,8 @@ public:
         if (size_ == 1) return {0, 0};
         if (repeat_) return {low_ + int((position - from_) % period_), 0};
         const float at = float(position - from_) * scale_ + start_;
-        const int first = std::clamp(int(at), 0, size_ - 2);
-        return {first, std::clamp(int((at - float(first)) * 255), 0, 255)};
+        const int first = std::min(int(at), size_ - 2);
+        return {first, std::min(int((at - float(first)) * 255), 255)};
     }
 
 private:
@@ -74,90 +73,49 @@ struct Scratch {
 
 // Stretches source rows across, then mixes two of them. The last two are kept: their numbers differ by one,
 // so each has its own place. Exact weights run to 256, and a pixel that is hit exactly stays as it is.
-template<bool Exact> class Strip {
+class Strip {
 public:
-    Strip(const TwSourcePixels& source, const Axis& across, int left, int count)
-        : source_(source), count_((count + 3) & ~3) {
+    Strip(const TwSourcePixels& source, const Axis& across, int left, int count, bool exact)
+        : source_(source), mix_(exact ? GetRasterLoops().exact : GetRasterLoops().plain), exact_(exact),
+          count_((count + 7) & ~7) {
         for (int i = 0; i < count_; ++i) {
             auto [first, weight] = across.At(left + std::min(i, count - 1));
             // The last column has no neighbour: it is the one before it, all the way over.
             if (first == source.width - 1) first -= 1, weight = 255;
             first_[i] = first;
-            weights_[i] = Weight(weight);
+            weights_[i] = Weight(weight) * 0x10001u;
         }
     }
 
     void Mix(TwColor* out, int n, Axis::Sample down) {
         const TwColor* upper = Row(down.first);
         const TwColor* lower = down.weight ? Row(down.first + 1) : upper;
-        const __m128i w = _mm_set1_epi32(Weight(down.weight));
-        const auto four = [&] { return quad::Mix<Exact>(quad::Load(upper), quad::Load(lower), w); };
-        for (; n >= 4; n -= 4, upper += 4, lower += 4, out += 4) quad::Store(out, four());
-        if (n > 0) {
-            TwColor last[4];
-            quad::Store(last, four());
-            std::copy_n(last, n, out);
-        }
+        mix_.between(out, upper, lower, n, Weight(down.weight));
     }
 
 private:
-    static int Weight(int weight) {
-        if (Exact) weight += weight >> 7;
-        return weight * 0x10001;
-    }
+    int Weight(int weight) const { return exact_ ? weight + (weight >> 7) : weight; }
 
     const TwColor* Row(int y) {
         TwColor* row = rows_[y & 1].pixels;
         if (std::exchange(have_[y & 1], y) == y) return row;
         const TwColor* s = source_.Row(y);
-        if (source_.width == 1) {
+        if (source_.width == 1)
             std::fill_n(row, count_, *s);
-            return row;
-        }
-        const auto two = [s](int first) {
-            return _mm_loadl_epi64(reinterpret_cast<const __m128i*>(s + first));
-        };
-        const int* first = first_;
-        // Rows of large pictures are too far apart for the processor to see the next one coming.
-        const uintptr_t next = uintptr_t(s) + 2 * source_.pitch * sizeof *s;
-        for (int i = 0, n = count_; i < n; i += 4, first += 4) {
-            const __m128i a = _mm_unpacklo_epi32(two(first[0]), two(first[1]));
-            const __m128i b = _mm_unpacklo_epi32(two(first[2]), two(first[3]));
-            const __m128i w = _mm_load_si128(reinterpret_cast<const __m128i*>(weights_ + i));
-            _mm_prefetch(reinterpret_cast<const char*>(next + first[0] * sizeof *s), _MM_HINT_T0);
-            quad::Store(row + i, quad::Mix<Exact>(_mm_unpacklo_epi64(a, b), _mm_unpackhi_epi64(a, b), w));
-        }
+        else
+            mix_.along(row, s, source_.Row(std::min(y + 2, source_.height - 1)), first_, weights_, count_);
         return row;
     }
 
     const TwSourcePixels& source_;
+    const RasterLoops::Mix& mix_;
+    const bool exact_;
     const int count_;
     int have_[2] = {-1, -1};
     int first_[StripWidth];
-    alignas(16) int weights_[StripWidth];
+    uint32_t weights_[StripWidth];
     Scratch rows_[2];
 };
-
-template<bool Exact> void StretchRows(const TwPixels& target, const TwRect& part,
-                                      const TwSourcePixels& source, const Axis& across, const Axis& down,
-                                      int alpha, TwColorOp op) {
-    const RowOps& ops = Rows(op, target.surface);
-    const bool plainCopy = op == TwColorOp::Copy && alpha == 255;
-    for (int x = part.left; x <= part.right; x += StripWidth) {
-        const int n = std::min(StripWidth, part.right - x + 1);
-        Strip<Exact> strip(source, across, x, n);
-        Scratch row;
-        for (int y = part.top; y <= part.bottom; ++y) {
-            TwColor* const d = target.Row(y) + x;
-            if (plainCopy) {
-                strip.Mix(d, n, down.At(y));
-            } else {
-                strip.Mix(row.pixels, n, down.At(y));
-                ops.source(d, row.pixels, n, alpha);
-            }
-        }
-    }
-}
 
 void Stretch(const TwPixels& target, const TwRect& dest, const TwSourcePixels& source, const TwRect& from,
              int alpha, TwColorOp op, bool repeatColumns, bool repeatRows) {
@@ -170,9 +128,19 @@ void Stretch(const TwPixels& target, const TwRect& dest, const TwSourcePixels& s
     const int64_t top = std::max<int64_t>(down.From(), clip.top);
     const int64_t bottom = std::min<int64_t>(down.To(), clip.bottom);
     if (left > right || top > bottom) return;
+    const RowOps& ops = Rows(op, target.surface);
     const bool exact = target.surface && op == TwColorOp::Alphablend;
-    (exact ? StretchRows<true> : StretchRows<false>)(target, {int(left), int(top), int(right), int(bottom)},
-                                                     source, across, down, alpha, op);
+    const bool plainCopy = op == TwColorOp::Copy && alpha == 255;
+    for (int x = int(left); x <= right; x += StripWidth) {
+        const int n = std::min(StripWidth, int(right) - x + 1);
+        Strip strip(source, across, x, n, exact);
+        Scratch row;
+        for (int y = int(top); y <= bottom; ++y) {
+            TwColor* const d = target.Row(y) + x;
+            strip.Mix(plainCopy ? d : row.pixels, n, down.At(y));
+            if (!plainCopy) ops.source(d, row.pixels, n, alpha);
+        }
+    }
 }
 
 } // namespace

@@ -1,3 +1,5 @@
+// What vst2/ and vst3/ have in common. Each of them shows the same plug-in to the hosts of one interface, and
+// create_plugin.h is all they know of the product.
 #pragma once
 
 #include "hosts/common/guarded.h"

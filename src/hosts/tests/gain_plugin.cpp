@@ -38,7 +38,9 @@ GainPlugin::GainPlugin() {
         parameter.key = TwString::Literal(rows[i].key);
         parameter.name = rows[i].name;
         parameter.value = parameter.defaultValue = rows[i].value;
-        AddParameter(std::make_unique<TwFrameParameterAdapter>(parameter));
+        AddParameter(std::make_unique<TwFrameParameterAdapter>(parameter))->changeCallback = [this](bool) {
+            ++changes;
+        };
     }
     UpdateParameterIndices();
 }

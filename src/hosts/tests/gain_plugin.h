@@ -38,7 +38,7 @@ public:
     std::vector<TwMIDINote> notes;
     std::vector<Controller> controllers;
     std::vector<double> bends;
-    int setUps = 0;
+    int setUps = 0, changes = 0;
 
 protected:
     void Process(const float* const* inputs, float* const* outputs, int count) override;

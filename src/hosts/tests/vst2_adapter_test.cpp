@@ -150,6 +150,17 @@ TEST_F(Vst2Host, ReportsParametersWithoutAnEcho) {
     EXPECT_EQ(plugin.GetParameter(1), 0.5);
 }
 
+TEST_F(Vst2Host, TakesNoChangeFromAHostThatWritesBackWhatItHasRead) {
+    Open();
+    GainPlugin& plugin = *GainPlugin::last;
+    plugin.SetParameter(GainPlugin::Gain, 0.3);
+    plugin.changes = 0;
+    for (int i = 0; i < effect->numParams; ++i)
+        effect->setParameter(effect, i, effect->getParameter(effect, i));
+    EXPECT_EQ(plugin.changes, 0);
+    EXPECT_EQ(plugin.GetParameter(GainPlugin::Gain), 0.3);
+}
+
 TEST_F(Vst2Host, SetsUpThePluginWhenItIsTold) {
     Open();
     GainPlugin& plugin = *GainPlugin::last;
@@ -164,6 +175,10 @@ TEST_F(Vst2Host, SetsUpThePluginWhenItIsTold) {
     EXPECT_EQ(plugin.GetOutputChannelCount(), 1);
     EXPECT_FALSE(Call(effSetSpeakerArrangement, 0, reinterpret_cast<intptr_t>(&mono), &wide));
     EXPECT_EQ(plugin.GetOutputChannelCount(), 1);
+    EXPECT_TRUE(Call(effSetSpeakerArrangement, 0, reinterpret_cast<intptr_t>(&mono), nullptr));
+    std::fill_n(samples[0], 64, 0.5f);
+    for (int i = 0; i < 2; ++i) Process(64);
+    EXPECT_EQ(samples[5][63], 0.5f) << "outputs that the host does not mention are all in use";
 }
 
 TEST_F(Vst2Host, BringsSideChainAndMainTogether) {

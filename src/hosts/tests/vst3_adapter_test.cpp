@@ -187,7 +187,7 @@ TEST_F(Vst3Host, ArrangesBuses) {
                  {2, {}, {}, kResultOk, kStereo, kStereo, 2},
                  {2, {kStereo}, {kEmpty}, kResultFalse, kStereo, kStereo, 2},
                  {8, {k51, k51}, {k51}, kResultOk, k51, k51, 6},
-                 {8, {~SpeakerArrangement{0}}, {kStereo}, kResultFalse, eight, kStereo, 2}};
+                 {8, {~SpeakerArrangement{0}}, {kStereo}, kResultFalse, eight, kStereo, 8}};
     for (const auto& row : cases) {
         SCOPED_TRACE(&row - cases);
         GainPlugin::options.channelsPerBus = row.width;
@@ -202,6 +202,26 @@ TEST_F(Vst3Host, ArrangesBuses) {
         EXPECT_EQ(input, row.input);
         EXPECT_EQ(output, row.output);
         EXPECT_EQ(plugin->GetOutputChannelCount(), row.channels);
+    }
+}
+
+// The buses are stereo again then, and nobody clears the host's buffers.
+TEST_F(Vst3Host, SoundsOnAllChannelsAfterAMonoTrack) {
+    SpeakerArrangement mono = SpeakerArr::kMono, wide = SpeakerArr::k51;
+    const auto refuse = [&] { EXPECT_EQ(processor->setBusArrangements(&wide, 1, &wide, 1), kResultFalse); };
+    const auto restart = [&] {
+        component->terminate();
+        component->initialize(nullptr);
+    };
+    for (const std::function<void()>& leaveMono : {std::function<void()>(refuse), {restart}}) {
+        EXPECT_EQ(processor->setBusArrangements(&mono, 1, &mono, 1), kResultOk);
+        leaveMono();
+        SpeakerArrangement output = 0;
+        processor->getBusArrangement(kOutput, 0, &output);
+        EXPECT_EQ(output, SpeakerArr::kStereo);
+        samples[5][63] = 1000;
+        Process();
+        EXPECT_FLOAT_EQ(samples[5][63], 2 + 8);
     }
 }
 

@@ -171,8 +171,10 @@ intptr_t TwAudioPluginVSTAdapter::Answer(int32_t opcode, int32_t index, intptr_t
     }
 }
 
+/// Some hosts write back all that they have read, for which a multiparameter would move its targets once
+/// more.
 void TwAudioPluginVSTAdapter::setParameter(int index, float value) {
-    if (!IsReportingHere(index)) plugin->SetParameter(index, value);
+    if (!IsReportingHere(index)) plugin->SetParameterIfChanged(index, value);
 }
 
 void TwAudioPluginVSTAdapter::resume() {
@@ -219,7 +221,7 @@ bool TwAudioPluginVSTAdapter::setSpeakerArrangement(const VstSpeakerArrangement*
     const int width = plugin->channelsPerBus;
     int inputCount = inputs ? std::clamp(inputs->numChannels, 0, width) : -1;
     if (plugin->inputNames.Count() < width) inputCount = 0;
-    plugin->SetChannelCounts(inputCount, outputs ? std::clamp(outputs->numChannels, 1, width) : 1);
+    plugin->SetChannelCounts(inputCount, outputs ? std::clamp(outputs->numChannels, 1, width) : width);
     return true;
 }
 

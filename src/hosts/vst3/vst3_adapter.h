@@ -120,8 +120,9 @@ private:
     void ProcessBuses(const Vst::ProcessData& data);
 
     std::atomic<uint32_t> references_ = 1;
-    bool initialized_ = false, activating_ = false;
-    Vst::SpeakerArrangement arrangements_[2] = {Vst::SpeakerArr::kStereo, Vst::SpeakerArr::kStereo};
+    bool initialized_ = false;
+    std::atomic<bool> activating_ = false; // a loader may report the latency meanwhile
+    Vst::SpeakerArrangement arrangements_[2] = {};
 
     TwLock handlerLock_; // the host may take its handler away while the plug-in reports
     Reference<Vst::IComponentHandler> componentHandler_;

@@ -60,6 +60,7 @@ tresult TwAudioPluginVST3Adapter::initialize(FUnknown*) {
     initialized_ = true;
     Guarded("TwAudioPluginVST3Adapter::initialize", [&] {
         plugin->adapter = this;
+        Arrangement(kInput) = Arrangement(kOutput) = SpeakerArr::kStereo;
         plugin->SetChannelCounts(2, 2);
         SetSampleRate(44100.0);
     });
@@ -165,16 +166,13 @@ tresult TwAudioPluginVST3Adapter::setBusArrangements(SpeakerArrangement* inputs,
         return side;
     };
     const Side in = take(inputs, numIns, kInput), out = take(outputs, numOuts, kOutput);
-    const bool fits = in.channels <= width && out.channels <= width;
     if (out.channels == 0) return kResultFalse;
-    if (in.wanted == Arrangement(kInput) && out.wanted == Arrangement(kOutput))
-        return fits ? kResultOk : kResultFalse;
     Arrangement(kInput) = in.wanted;
     Arrangement(kOutput) = out.wanted;
-    if (!fits) return kResultFalse; // the buses show what there is instead
     Guarded("TwAudioPluginVST3Adapter::setBusArrangements",
-            [&] { plugin->SetChannelCounts(in.channels, out.channels); });
-    return kResultOk;
+            [&] { plugin->SetChannelCounts(std::min(in.channels, width), std::min(out.channels, width)); });
+    // Who asks for too much finds buses that the plug-in has.
+    return in.channels <= width && out.channels <= width ? kResultOk : kResultFalse;
 }
 
 tresult TwAudioPluginVST3Adapter::getBusArrangement(BusDirection direction, int32_t index,

@@ -181,7 +181,8 @@ TEST(XML, SurvivesSavingAndLoading) {
 
 TEST(XML, WhatWasLoadedDamagedLoadsAgain) {
     TwXMLItem document;
-    Parse(document, "<a \xED\xB0\x80=\"1\" b=\"2\"><\xED\xA0\x80z/><c/></a>");
+    Parse(document, "<a \xED\xB0\x80=\"1\" \xED\xB0\x80?=\"1\" "
+                    "b=\"2\"><\xED\xA0\x80z/><\xED\xB0\x80?>z</\xED\xB0\x80?><c/></a>");
     for (const bool compact : {false, true}) {
         TwXMLItem again;
         Parse(again, Write(document, compact));

@@ -7,9 +7,11 @@
 #include "platform/thread.h"
 
 #include <cerrno>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 using namespace platform;
 
@@ -40,6 +42,16 @@ TEST_F(Process, passesArgumentsUnchangedAndReturnsTheExitCode) {
     EXPECT_EQ(exitCode, 7);
     EXPECT_EQ(output(), "/usr\n<a b><$(date)><><'\"ä>");
     EXPECT_EQ(std::filesystem::current_path(), before);
+}
+
+// A browser that is still open must not keep the host's sound card or port busy.
+TEST_F(Process, doesNotPassOpenFilesOn) {
+    const int file = fcntl(STDERR_FILENO, F_DUPFD, 100);
+    const std::string test = "[ ! -e /proc/$$/fd/" + std::to_string(file) + " ] && [ -e /proc/$$/fd/2 ]";
+    int exitCode = -1;
+    EXPECT_TRUE(runProgram("sh", {"-c", test}, "", exitCode));
+    EXPECT_EQ(exitCode, 0);
+    close(file);
 }
 
 TEST_F(Process, leavesNoDeadProcessBehind) {

@@ -9,6 +9,7 @@
 #include <memory>
 #include <sched.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
 #include <thread>
 #include <unistd.h>
 #include <vector>
@@ -27,8 +28,8 @@ constinit Lock earlyLock;
 TEST(Lock, worksBeforeItsFileIsInitialised) { EXPECT_TRUE(earlyResult); }
 
 TEST(Lock, excludesOthersFromTheFirstUseOn) {
-    for (int round = 0; round < 50; ++round) {
-        Lock lock;
+    static constinit Lock locks[50];
+    for (Lock& lock : locks) {
         int count = 0;
         std::vector<std::thread> threads;
         for (int i = 0; i < 4; ++i) {
@@ -86,9 +87,9 @@ TEST(Lock, lendsItsHolderThePriorityOfTheAudioThread) {
         waiting = true;
         LockGuard guard(lock);
     });
-    while (!waiting) yield();
+    while (!waiting) std::this_thread::yield();
     const std::int64_t end = milliseconds() + 2000;
-    while (allowed && currentPriority(gettid()) >= 0 && milliseconds() < end) yield();
+    while (allowed && currentPriority(gettid()) >= 0 && milliseconds() < end) std::this_thread::yield();
     const int priority = currentPriority(gettid());
     lock.unlock();
     audio.join();
@@ -133,10 +134,11 @@ TEST(Thread, lowersOnlyItsOwnPriority) {
     std::atomic<int> id = 0;
     ASSERT_TRUE(thread.start([&] {
         id = gettid();
-        while (!stop) yield();
+        while (!stop) std::this_thread::yield();
     }));
     const int own = getpriority(PRIO_PROCESS, 0);
     EXPECT_TRUE(thread.setNiceness(19));
+    while (id == 0) std::this_thread::yield();
     EXPECT_EQ(getpriority(PRIO_PROCESS, static_cast<id_t>(id.load())), 19);
     EXPECT_EQ(getpriority(PRIO_PROCESS, 0), own);
     stop = true;
@@ -154,6 +156,25 @@ TEST(Thread, doesNotInheritRealTime) {
     EXPECT_EQ(policy, SCHED_OTHER);
 }
 
+// As for a host that renders in the background and has no right to claim more than that.
+TEST(Thread, startsWhereOnlyIdleTimeIsAllowed) {
+    bool started = false, lowered = false;
+    std::thread([&] {
+        syscall(SYS_setresuid, 65534, 65534, 65534); // called directly, it changes this thread alone
+        const sched_param none{};
+        ASSERT_EQ(sched_setscheduler(0, SCHED_IDLE, &none), 0);
+        ASSERT_EQ(setpriority(PRIO_PROCESS, 0, 15), 0);
+        Thread thread;
+        std::atomic<bool> stop = false;
+        started = thread.start([&] { stop.wait(false); });
+        lowered = thread.setNiceness(10);
+        stop = true;
+        stop.notify_all();
+    }).join();
+    EXPECT_TRUE(started);
+    EXPECT_TRUE(lowered);
+}
+
 TEST(Thread, mayDestroyItsOwnObject) {
     std::atomic<int> ended = 0;
     for (int i = 0; i < 100; ++i) {
@@ -164,7 +185,7 @@ TEST(Thread, mayDestroyItsOwnObject) {
             ++ended;
         }));
     }
-    while (ended < 100) yield();
+    while (ended < 100) std::this_thread::yield();
 }
 
 TEST(Clock, knowsTheTimeZone) {

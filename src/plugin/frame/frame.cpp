@@ -128,7 +128,6 @@ void Frame::SetUpProcessing() {
         effect.Update();
         effect.ResetParameterSmoothing();
         for (TwLFO& modulator : modulators) modulator.InitProcessing(sampleRate);
-        midiControllers.ClearNotes();
         meters.input.Prepare(sampleRate);
         meters.sideChain.Prepare(sampleRate);
         meters.output.Prepare(sampleRate);

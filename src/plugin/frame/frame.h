@@ -1,3 +1,5 @@
+// What all products share: frame.h puts an effect into a plug-in and adds modulation and presets,
+// preferences.h knows what the user has chosen for all instances.
 #pragma once
 
 #include "dsp/dynamics/level_meter.h"
@@ -141,6 +143,7 @@ public:
     std::unique_ptr<TwObject> editor;
 
 protected:
+    void ForgetSound() override { effect.SetFormat(channels_, sampleRate); }
     void PrepareBlock() override;
     void PrepareForProcessingOnce() override;
     void Process(const float* const* inputs, float* const* outputs, int count) override;

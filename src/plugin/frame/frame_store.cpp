@@ -2,6 +2,7 @@
 #include "io/configuration.h"
 #include "io/hex_stream.h"
 #include "plugin/frame/frame.h"
+#include "plugin/modulation/store_relaxed.h"
 #include "presets/tree.h"
 
 #include <algorithm>
@@ -13,20 +14,6 @@ namespace {
 /// A document of the time before versions were stored.
 constexpr int32_t OldestVersion = 0x050300;
 
-// Saving must not write back: the value may have changed meanwhile.
-void StoreFlag(const TwStoreContext& context, const TwString& key, TwRelaxed<bool>& flag, bool missing) {
-    bool value = flag;
-    context.StoreFlag(key, value, missing);
-    if (!context.saving) flag = value;
-}
-
-void StoreInt(const TwStoreContext& context, const TwString& key, TwRelaxed<int32_t>& number,
-              int32_t missing) {
-    int32_t value = number;
-    context.StoreInt(key, value, missing);
-    if (!context.saving) number = value;
-}
-
 } // namespace
 
 void Frame::Store(const TwStoreContext& context) {
@@ -37,9 +24,8 @@ void Frame::Store(const TwStoreContext& context) {
     }
     context.StoreInt("Version", version_, OldestVersion, TwStoreContext::WriteAlways);
 
-    TwString mode = ChannelModeName(channelMode);
-    context.StoreText("ChannelMode", mode, {}, TwStoreContext::KeepMissing);
-    if (!context.saving) channelMode = ParseChannelMode(mode);
+    StoreEnum(context, "ChannelMode", channelMode, TwVocabularies::ChannelMode, TwChannelMode::LeftRight,
+              TwStoreContext::KeepMissing);
     if (channelMode == TwChannelMode::Surround) {
         TwString channels;
         for (const bool on : surroundChannels) channels += on ? "1" : "0";

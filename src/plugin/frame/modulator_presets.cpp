@@ -20,8 +20,8 @@ TwPresetTarget ManageAll(std::span<TwLFO> modulators) {
                 TwLFO::StoreAll({true, &preset}, modulators, false);
             },
             [=](TwXMLItem& preset) {
-                // The old targets would keep what they have just been set to.
-                for (TwLFO& modulator : modulators) modulator.RestoreTargets();
+                // The old targets would keep what they have just been set to. Off, because blocks run on.
+                for (TwLFO& modulator : modulators) modulator.DisableAndRestoreTargets();
                 if (!TwLFO::StoreAll({false, &preset}, modulators, false))
                     throw TwException(Translate("Some settings are damaged."));
                 return true;

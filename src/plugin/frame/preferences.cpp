@@ -1,13 +1,12 @@
 #include "plugin/frame/preferences.h"
 
 #include "io/configuration.h"
+#include "values/enum.h"
+#include "values/units.h"
 
 #include <algorithm>
-#include <iterator>
 
 namespace {
-
-constexpr const char* EditorModeNames[] = {"Sliders", "Knobs", "Buttons"};
 
 /// Only the low byte of a stored number counts.
 bool ToFlag(const TwString& text) { return (text.ToInt64() & 0xFF) != 0; }
@@ -45,34 +44,23 @@ int GetEditorMode(int defaultMode) {
     TwXMLItem document;
     LoadGlobalConfiguration(document);
     const TwAttribute* chosen = document.FindAttribute("EditorMode");
-    if (!chosen) return defaultMode;
-    const auto found =
-        std::find_if(std::begin(EditorModeNames), std::end(EditorModeNames), [&](const char* name) {
-            return CompareNoCase(TwString::Literal(name), chosen->value) == 0;
-        });
-    return found == std::end(EditorModeNames) ? Sliders : static_cast<int>(found - EditorModeNames);
+    return chosen ? ParseEnum(TwVocabularies::EditorMode, chosen->value) : defaultMode;
 }
 
 void SetEditorMode(int mode) {
     Set(TwConfiguration::Global, "EditorMode",
-        TwString::Literal(EditorModeNames[std::clamp<int>(mode, Sliders, Buttons)]));
+        TwVocabularies::EditorMode.GetName(std::clamp<int>(mode, Sliders, Buttons)));
 }
 
 Size GetDefaultSize(const TwString& plugin) {
     TwXMLItem document;
     LoadGlobalConfiguration(document);
-    const TwString text = document.GetAttribute("DefaultSize" + plugin);
-    int separator = text.FindChar(u',');
-    if (separator < 0) separator = text.FindChar(u';');
-    const auto number = [](const TwString& part) {
-        return static_cast<int>(std::clamp<int64_t>(part.ToInt64(), 0, 0x7fff));
-    };
-    return {number(text), separator < 0 ? 0 : number(text.Mid(separator + 1, text.Length()))};
+    const auto [width, height] = ParseIntPair(document.GetAttribute("DefaultSize" + plugin));
+    return {std::clamp(width, 0, 0x7fff), std::clamp(height, 0, 0x7fff)};
 }
 
 void SetDefaultSize(const TwString& plugin, Size size) {
-    Set(TwConfiguration::Global, "DefaultSize" + plugin,
-        TwString::FromInt32(size.width) + "," + TwString::FromInt32(size.height));
+    Set(TwConfiguration::Global, "DefaultSize" + plugin, FormatIntPair({size.width, size.height}));
 }
 
 void ResetDefaultSize(const TwString& plugin) {

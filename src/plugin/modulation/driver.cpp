@@ -33,6 +33,7 @@ TwModulationDriver::TwModulationDriver(TwModulationHost& host) : host_(host), va
             record.defaultValue = sharedRanges_[k][i] = TwTargetRange()[i];
             record.value = record.defaultValue;
         }
+    host.drivers.push_back(this);
 }
 
 void TwModulationDriver::CreateRangeAdapters(const TwString& prefix) {
@@ -78,9 +79,17 @@ void TwModulationDriver::RefreshEditors() {
 void TwModulationDriver::MoveTargets(double x, bool keepValues) {
     for (TwModulationTarget& target : targets) {
         if (!target.enabled) continue;
-        if (keepValues && target.backup < 0.0) target.backup = host_.plugin.GetParameter(target.parameter);
+        if (keepValues && target.backup < 0.0) target.backup = GetOwnValue(target.parameter);
         host_.Move(target.parameter, target.Map(x, targets[0]));
     }
+}
+
+/// Not what another modulator has just set it to.
+double TwModulationDriver::GetOwnValue(int parameter) const {
+    for (const TwModulationDriver* driver : host_.drivers)
+        for (const TwModulationTarget& target : driver->targets)
+            if (target.parameter == parameter && target.backup >= 0.0) return target.backup;
+    return host_.plugin.GetParameter(parameter);
 }
 
 void TwModulationDriver::GiveBack(TwModulationTarget& target) {
@@ -197,10 +206,9 @@ void TwModulationDriver::FinishLearn() {
     RefreshEditors();
 }
 
-std::unique_ptr<TwException> TwModulationDriver::StoreTargets(const TwStoreContext& context,
-                                                              const TwModulationTarget::Form& form) {
+std::exception_ptr TwModulationDriver::StoreTargets(const TwStoreContext& context,
+                                                    const TwModulationTarget::Form& form) {
     TwAudioPlugin& plugin = host_.plugin;
-    std::unique_ptr<TwException> failure;
     std::vector<TwModulationTarget> stored;
     {
         // A copy, so that no block waits while it is written.
@@ -210,15 +218,16 @@ std::unique_ptr<TwException> TwModulationDriver::StoreTargets(const TwStoreConte
     if (context.saving) {
         for (TwModulationTarget& target : stored)
             target.Store({true, context.item->AddSubItem("Parameter")}, plugin, form);
-        return failure;
+        return nullptr;
     }
 
+    std::exception_ptr failure;
     const auto load = [&](TwModulationTarget& target, TwXMLItem* item) {
         try {
             target.Store({false, item}, plugin, form);
-        } catch (const TwException& e) {
+        } catch (...) {
             target.enabled = false; // half of it would move the parameter anywhere
-            if (!failure) failure = std::make_unique<TwException>(e);
+            if (!failure) failure = std::current_exception();
         }
     };
     stored.resize(1);

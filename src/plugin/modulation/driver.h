@@ -6,7 +6,7 @@
 #include "plugin/modulation/host.h"
 #include "plugin/modulation/target.h"
 
-#include <memory>
+#include <exception>
 #include <span>
 #include <vector>
 
@@ -76,7 +76,7 @@ protected:
     };
 
     explicit TwModulationDriver(TwModulationHost& host);
-    ~TwModulationDriver() = default;
+    ~TwModulationDriver() { std::erase(host_.drivers, this); }
 
     /// For the host's ranges of the second and later targets.
     void CreateRangeAdapters(const TwString& prefix);
@@ -94,9 +94,8 @@ protected:
     /// Leaves a new target, disabled.
     void ResetTargets();
     /// One item for each target. Reading replaces them and takes older settings, too, whose only target lies
-    /// in the driver's own item. What cannot be read costs one target; the failure is returned.
-    std::unique_ptr<TwException> StoreTargets(const TwStoreContext& context,
-                                              const TwModulationTarget::Form& form);
+    /// in the driver's own item. What cannot be read costs one target; the first failure is returned.
+    std::exception_ptr StoreTargets(const TwStoreContext& context, const TwModulationTarget::Form& form);
     /// Replaces the targets, under `lockC`.
     void SetTargets(std::vector<TwModulationTarget> replacement);
     void RefreshEditors();
@@ -146,6 +145,7 @@ private:
     };
 
     void ShowRanges();
+    double GetOwnValue(int parameter) const;
 
     ValueText valueText_;
     double sharedRanges_[HostTargets][3]; // what hosts and targets have last agreed on

@@ -1,6 +1,14 @@
+// What moves the plug-in's parameters besides the user and the host: modulators (modulator.h) by themselves,
+// multiparameters (multiparameter.h) several at once, MIDI controllers (midi_controllers.h) from outside.
+// driver.h and target.h hold what the first two have in common, this file what joins them all.
 #pragma once
 
 #include "plugin/audio_plugin.h"
+
+#include <algorithm>
+#include <vector>
+
+class TwModulationDriver;
 
 /// Lets modulators of one group run in step. In each pass the first one that comes leads: all others take its
 /// phase and its speed.
@@ -44,6 +52,11 @@ public:
         else
             plugin.SetParameter(parameter, value);
     }
+    /// In any channel. Those that a pedal holds count, too.
+    bool AreKeysDown() const {
+        return std::any_of(std::begin(plugin.channelCount), std::end(plugin.channelCount),
+                           [](uint32_t count) { return count > 0; });
+    }
     /// For as long as it lives, moved parameters take their values for the present sub-block at once instead
     /// of gliding there in the next block. That includes what a multiparameter moves that is moved itself.
     class Driving {
@@ -62,6 +75,7 @@ public:
 
     TwAudioPlugin& plugin;
     TwModulatorSyncBlock links;
+    std::vector<TwModulationDriver*> drivers; // those that live
 
 private:
     bool driving_ = false;

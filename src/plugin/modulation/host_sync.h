@@ -16,7 +16,6 @@ public:
     TwPluginParameter group; // switches `enabled`
     TwPluginParameter length, type, phase;
 
-    double GetCyclesPerWholeNote() const;
     /// Replaces what the host decides: with its tempo, the increment per sample, and while it plays the
     /// phase, too.
     void ComputeSync(const TwProcessingContext& context, double sampleRate, double& increment,
@@ -24,4 +23,7 @@ public:
 
     void Reset();
     void Store(const TwStoreContext& context);
+
+private:
+    double GetCyclesPerWholeNote() const;
 };

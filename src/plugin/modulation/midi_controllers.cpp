@@ -1,14 +1,11 @@
 #include "plugin/modulation/midi_controllers.h"
 
 #include "core/exception.h"
-#include "plugin/modulation/stored_choice.h"
+#include "plugin/modulation/store_relaxed.h"
 #include "plugin/parameter_creation.h"
 
 #include <algorithm>
 #include <cmath>
-
-const char* const TwNoteController::ModeNames[] = {
-    "Linear", "Logarithmic", "On/Off", "On/Off (all octaves)", "Switch", "Switch (all octaves)"};
 
 namespace {
 
@@ -86,10 +83,10 @@ void TwController::Store(const TwStoreContext& context, TwParameterTable& parame
     StoreRecord(context, "Value", value, 0.0);
     StoreRecord(context, "MaxValue", maxValue, 0.0); // missing means 0 here, whatever a new one has
     StoreRecord(context, "Range", range, 1.0);
-    StoreNumber(context, "Channel", source.channel, 0);
-    StoreNumber(context, "Controller", source.number, 1);
-    StoreNumber(context, "FullRange", rangeMode, static_cast<int32_t>(TwRangeMode::UpOnly),
-                TwStoreContext::WriteAlways);
+    StoreInt(context, "Channel", source.channel, 0);
+    StoreInt(context, "Controller", source.number, 1);
+    StoreInt(context, "FullRange", rangeMode, static_cast<int32_t>(TwRangeMode::UpOnly),
+             TwStoreContext::WriteAlways);
     StoreRecord(context, "Invert", invert, 0.0);
 }
 
@@ -98,11 +95,11 @@ TwNoteController::TwNoteController() { source.number = 48; }
 void TwNoteController::Store(const TwStoreContext& context, TwParameterTable& parameters) {
     StoreRecord(context, "Enabled", enabled, 0.0);
     StoreParameterName(context, parameters);
-    StoreChoice(context, "Mode", mode, ModeNames, Logarithmic);
+    StoreEnum(context, "Mode", mode, TwVocabularies::NoteControllerMode, Logarithmic);
     if (const TwAttribute* old = context.saving ? nullptr : context.item->FindAttribute("Logarithmic"))
         mode = old->value.ToInt64() != 0 ? Logarithmic : Linear; // before there were others
-    StoreNumber(context, "Channel", source.channel, 0);
-    StoreNumber(context, "Note", source.number, 48);
+    StoreInt(context, "Channel", source.channel, 0);
+    StoreInt(context, "Note", source.number, 48);
     StoreRecord(context, "Value", value, 0.0);
     StoreRecord(context, "MaxValue", maxValue, 1.0);
 }
@@ -157,7 +154,7 @@ void TwMIDIControllers::ApplyShape(int channel, int source, double x) {
 void TwMIDIControllers::Bend(int channel, double value) {
     bend_ = value;
     Apply(channel, TwMIDISource::PitchBend, (value + 1) / 2);
-    if (!noteControllersEnabled || heldNotes_ < 1) return;
+    if (!noteControllersEnabled || lastKey_ < 0 || !host_.AreKeysDown()) return;
     for (const TwNoteController& controller : noteControllers)
         if (controller.enabled.Current() && controller.source.AcceptsChannel(channel) &&
             controller.FollowsPitch())
@@ -173,11 +170,11 @@ void TwMIDIControllers::Note(const TwMIDINote& note) {
             host_.plugin.ui.Refresh(TwUILink::MIDIWindow);
 
     if (noteControllersEnabled) {
-        // The controllers may have been switched on while notes were held.
-        heldNotes_ = std::max(heldNotes_ + (note.on ? 1 : -1), 0);
         for (const TwNoteController& controller : noteControllers)
             if (controller.enabled.Current() && controller.source.AcceptsChannel(channel))
                 ApplyNote(controller, note);
+    } else if (note.on) {
+        lastKey_ = -1;
     }
     for (TwNoteController& controller : noteControllers)
         if (controller.source.Learn(channel, note.key)) host_.plugin.ui.Refresh(TwUILink::MIDIWindow);

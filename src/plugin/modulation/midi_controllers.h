@@ -51,8 +51,7 @@ struct TwController : TwMIDIAssignment {
 
 /// Moves a parameter with notes: by their pitch, or as a switch.
 struct TwNoteController : TwMIDIAssignment {
-    enum Mode : int32_t { Linear, Logarithmic, OnOff, OnOffAllOctaves, Switch, SwitchAllOctaves, ModeCount };
-    static const char* const ModeNames[ModeCount];
+    enum Mode : int32_t { Linear, Logarithmic, OnOff, OnOffAllOctaves, Switch, SwitchAllOctaves };
 
     TwNoteController();
     void Store(const TwStoreContext& context, TwParameterTable& parameters);
@@ -78,8 +77,6 @@ public:
     /// From -1 to 1.
     void Bend(int channel, double value);
     void Note(const TwMIDINote& note);
-    /// Forgets which notes are held.
-    void ClearNotes() { heldNotes_ = 0; }
 
     // GUI thread.
     /// Gives a parameter a controller, unless it has one. Returns which, so that the user can teach it.
@@ -101,7 +98,6 @@ private:
     void Assign(TwController& controller, int parameter);
 
     TwModulationHost& host_;
-    int heldNotes_ = 0;
-    int lastKey_ = 0;
+    int lastKey_ = -1; // that has set a pitch; -1: none, or there were others since
     double bend_ = 0.0;
 };

@@ -9,10 +9,6 @@
 #include <cmath>
 #include <utility>
 
-const char* const TwLFO::ModeNames[] = {"Normal", "Envelope", "MIDI Envelope", "Random", "Pitch"};
-const char* const TwLFO::FollowerModeNames[] = {"Linear", "Squared", "Logarithmic", "Direct"};
-const char* const TwLFO::EnvelopeModeNames[] = {"MIDI", "Audio"};
-
 namespace {
 
 constexpr double NoteC = 523.2511306011972; // hertz, counted as note 60
@@ -100,9 +96,11 @@ void TwLFO::Reset() {
     currentPresetIndex = 0;
     sync.Reset();
 
-    const auto plain = std::make_unique<TwSignalGenerator>(); // takes a while
+    // Making one takes longer than all the rest, and there is no sound while settings are replaced.
+    static const TwSignalGenerator plain;
     const TwLockGuard lock(host_.plugin.lockC);
-    generator = *plain;
+    generator = plain;
+    generator.seed = ProgramRandom().Next(); // as each new one has its own
     generator.currentPresetIndex = 0;
     static_cast<TwADSRSettings&>(envelope) = {};
     envelope.Update();
@@ -118,7 +116,6 @@ void TwLFO::InitProcessing(double sampleRate) {
     envelope.Update();
     envelopeState_ = {};
     gateOpen_ = false;
-    heldNotes_ = 0;
     meanSquare_ = 0.0;
     randomTime_ = 0.0;
     pitchDetector_.SetSampleRate(sampleRate);
@@ -215,7 +212,10 @@ double TwLFO::FollowLevel(const Input& input) {
 }
 
 double TwLFO::RunEnvelope(const Input& input) {
-    if (envelopeMode == Audio) DetectGate(input);
+    if (envelopeMode == Audio)
+        DetectGate(input);
+    else
+        SetGate(host_.AreKeysDown()); // some may have changed while this was off
     return std::clamp(envelope.Advance(envelopeState_, input.count), 0.0, 1.0);
 }
 
@@ -235,12 +235,17 @@ void TwLFO::DetectGate(const Input& input) {
             changed = i;
         }
     }
+    SetGate(open, changed, input.count);
+}
+
+/// Starts the envelope or lets it end, at a sample of the next `count`.
+void TwLFO::SetGate(bool open, int sample, int count) {
     if (open == gateOpen_) return;
     gateOpen_ = open;
     if (open)
-        envelope.Trigger(envelopeState_, changed);
+        envelope.Trigger(envelopeState_, sample);
     else
-        envelope.Release(envelopeState_, static_cast<double>(changed) / input.count);
+        envelope.Release(envelopeState_, static_cast<double>(sample) / count);
 }
 
 /// A curve through random points, one a beat at the usual speed.
@@ -378,13 +383,8 @@ void TwLFO::RandomizeTargets() {
 
 void TwLFO::ProcessNote(const TwMIDINote& note) {
     TwMIDIResetProcessor::ProcessNote(note);
-    if (mode != Envelope || envelopeMode != MIDI) return;
-    if (note.on) {
-        if (note.channelCount > 1) return;
-        if (heldNotes_++ == 0) envelope.Trigger(envelopeState_, 0.0);
-    } else if (note.channelCount == 0 && heldNotes_ > 0) {
-        if (--heldNotes_ == 0) envelope.Release(envelopeState_, 0.0);
-    }
+    // At once, because a short note ends before the next sub-block.
+    if (IsActive() && mode == Envelope && envelopeMode == MIDI) SetGate(host_.AreKeysDown());
 }
 
 void TwLFO::Restart() {

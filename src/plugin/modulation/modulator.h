@@ -22,11 +22,8 @@ class TwLFO final : public TwModulationDriver, public TwMIDIResetProcessor {
 public:
     using Parameter = TwLFOParameter;
     enum Mode : int32_t { Normal, Follower, Envelope, Random, Pitch, ModeCount };
-    static const char* const ModeNames[ModeCount];
-    enum FollowerMode : int32_t { Linear, Squared, Logarithmic, Direct, FollowerModeCount };
-    static const char* const FollowerModeNames[FollowerModeCount];
-    enum EnvelopeMode : int32_t { MIDI, Audio, EnvelopeModeCount };
-    static const char* const EnvelopeModeNames[EnvelopeModeCount];
+    enum FollowerMode : int32_t { Linear, Squared, Logarithmic, Direct };
+    enum EnvelopeMode : int32_t { MIDI, Audio };
 
     TwLFO(TwModulationHost& host, int index);
     ~TwLFO();
@@ -96,6 +93,7 @@ private:
     double FollowLevel(const Input& input);
     double RunEnvelope(const Input& input);
     void DetectGate(const Input& input);
+    void SetGate(bool open, int sample = 0, int count = 1);
     double RunRandomizer(double songPosition, int count);
     double FollowPitch(const Input& input);
     double TunePitch(double pitch, int count);
@@ -113,7 +111,6 @@ private:
 
     TwADSR::State envelopeState_;
     bool gateOpen_ = false;
-    int heldNotes_ = 0;
     double meanSquare_ = 0.0;
 
     double randomTime_ = 0.0; // beats, while the host does not play

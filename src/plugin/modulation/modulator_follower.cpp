@@ -1,6 +1,6 @@
 #include "plugin/modulation/modulator_follower.h"
 
-#include "plugin/modulation/stored_choice.h"
+#include "values/enum.h"
 
 #include <algorithm>
 #include <utility>
@@ -26,9 +26,12 @@ void StoreFollowerSettings(const TwStoreContext& context, TwFollowerSettings& se
     context.StoreDouble("RMSLength", settings.rmsLength, 0.0, KeepMissing);
     context.StoreDouble("PeakHold", settings.peakHold, 0.0, KeepMissing);
     context.StoreFlag("TrueRMS", settings.trueRMS, false, KeepMissing);
-    StoreChoice(context, "ReleaseTimeMode", settings.releaseTimeMode, settings.ReleaseTimeModeNames, {});
-    StoreChoice(context, "AttackMode", settings.attackMode, Processor::ModeNames, {}, Processor::Fast);
-    StoreChoice(context, "ReleaseMode", settings.releaseMode, Processor::ModeNames, {}, Processor::Fast);
+    StoreEnum(context, "ReleaseTimeMode", settings.releaseTimeMode, TwVocabularies::ReleaseTimeMode,
+              settings.Manual, KeepMissing);
+    StoreEnum(context, "AttackMode", settings.attackMode, TwVocabularies::AttackReleaseMode, Processor::Fast,
+              KeepMissing);
+    StoreEnum(context, "ReleaseMode", settings.releaseMode, TwVocabularies::AttackReleaseMode,
+              Processor::Fast, KeepMissing);
 }
 
 void StoreSideChainSettings(const TwStoreContext& context, TwSideChainSettings& settings) {

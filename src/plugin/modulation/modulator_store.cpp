@@ -1,7 +1,7 @@
 #include "core/exception.h"
 #include "plugin/modulation/modulator.h"
 #include "plugin/modulation/modulator_follower.h"
-#include "plugin/modulation/stored_choice.h"
+#include "plugin/modulation/store_relaxed.h"
 
 #include <algorithm>
 
@@ -27,19 +27,19 @@ public:
     template<class F> void operator()(const F& step) {
         try {
             step();
-        } catch (const TwException& e) {
-            Note(std::make_unique<TwException>(e));
+        } catch (...) {
+            Note(std::current_exception());
         }
     }
-    void Note(std::unique_ptr<TwException> failure) {
-        if (!failure_) failure_ = std::move(failure);
+    void Note(const std::exception_ptr& failure) {
+        if (!failure_) failure_ = failure;
     }
-    void Finish() {
-        if (failure_) throw TwException(*failure_);
+    void Finish() const {
+        if (failure_) std::rethrow_exception(failure_);
     }
 
 private:
-    std::unique_ptr<TwException> failure_;
+    std::exception_ptr failure_;
 };
 
 } // namespace
@@ -75,12 +75,12 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
         if (loading) parameters[Parameter::Enabled].value = on;
     }
     StoreParameters(context, Parameter::Item::Modulator);
-    StoreSwitch(context, "HiSpeed", highSpeed, false);
-    StoreSwitch(context, "RestoreWhenDisabled", restoreWhenDisabled, false);
-    StoreNumber(context, "PhaseSyncGroup", phaseSyncGroup, 0);
-    StoreChoice(context, "Mode", mode, ModeNames, Normal);
-    StoreSwitch(context, "AutomationR", automationRead, false);
-    StoreSwitch(context, "AutomationW", automationWrite, false);
+    StoreFlag(context, "HiSpeed", highSpeed, false);
+    StoreFlag(context, "RestoreWhenDisabled", restoreWhenDisabled, false);
+    StoreInt(context, "PhaseSyncGroup", phaseSyncGroup, 0);
+    StoreEnum(context, "Mode", mode, TwVocabularies::ModulatorMode, Normal);
+    StoreFlag(context, "AutomationR", automationRead, false);
+    StoreFlag(context, "AutomationW", automationWrite, false);
     context.StoreInt("CurrentPresetIndex", currentPresetIndex, 0, TwStoreContext::KeepMissing);
 
     if (full) {
@@ -102,9 +102,9 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
     if (const TwAttribute* enabled = loading ? level.item->FindAttribute("Enabled") : nullptr)
         mode = enabled->value.ToInt64() != 0 ? Follower : Normal; // before there were modes
     StoreParameters(level, Parameter::Item::Follower);
-    StoreSwitch(level, "Project", followerProject, true);
-    StoreSwitch(level, "Maximize", followerMaximize, false);
-    StoreChoice(level, "FollowerMode", followerMode, FollowerModeNames, Linear);
+    StoreFlag(level, "Project", followerProject, true);
+    StoreFlag(level, "Maximize", followerMaximize, false);
+    StoreEnum(level, "FollowerMode", followerMode, TwVocabularies::FollowerMode, Linear);
     step([&] {
         if (context.saving || level.item->GetSubItem("Advanced"))
             follower_->Store(level.Sub("Advanced"));
@@ -115,16 +115,16 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
     step([&] { envelope.Store(context.Sub("MIDIEnvelope")); });
     const TwStoreContext trigger = context.Sub("AudioEnvelope");
     StoreParameters(trigger, Parameter::Item::Envelope);
-    StoreChoice(trigger, "Threshold", envelopeMode, EnvelopeModeNames, Audio);
-    StoreSwitch(trigger, "Project", envelopeProject, true);
+    StoreEnum(trigger, "Threshold", envelopeMode, TwVocabularies::ModulatorEnvelopeMode, Audio);
+    StoreFlag(trigger, "Project", envelopeProject, true);
 
     const TwStoreContext random = context.Sub("Random");
     StoreParameters(random, Parameter::Item::Random);
-    StoreSwitch(random, "Project", randomProject, true);
+    StoreFlag(random, "Project", randomProject, true);
 
     const TwStoreContext pitch = context.Sub("Pitch");
     StoreParameters(pitch, Parameter::Item::Pitch);
-    StoreSwitch(pitch, "AutoTuneEnable", autoTuneEnabled, false);
+    StoreFlag(pitch, "AutoTuneEnable", autoTuneEnabled, false);
 
     step([&] {
         TwXMLItem& signal = *context.Sub("Signal").item;

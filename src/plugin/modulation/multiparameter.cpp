@@ -5,9 +5,6 @@
 #include <algorithm>
 #include <cmath>
 
-const char* const TwMultiParameter::ModeNames[] = {"Normal", "Switch", "Trigger", "Banks"};
-const char* const TwMultiParameter::ValueModeNames[] = {"Percents", "By first parameter"};
-
 TwMultiParameter::TwMultiParameter(TwModulationHost& host, int index)
     : TwModulationDriver(host), valueText_(*this) {
     enabled.type = TwPluginParameter::Type::Bool;

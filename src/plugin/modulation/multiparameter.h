@@ -14,10 +14,8 @@
 class TwMultiParameter final : public TwModulationDriver {
 public:
     enum Mode : int32_t { Normal, Switch, Trigger, Banks, ModeCount };
-    static const char* const ModeNames[ModeCount];
     /// How the value reads.
-    enum ValueMode : int32_t { Percents, ByFirstParameter, ValueModeCount };
-    static const char* const ValueModeNames[ValueModeCount];
+    enum ValueMode : int32_t { Percents, ByFirstParameter };
     static constexpr int MinBanks = 2, MaxBanks = TwModulationTarget::MaxBanks;
 
     TwMultiParameter(TwModulationHost& host, int index);

@@ -1,5 +1,5 @@
 #include "plugin/modulation/multiparameter.h"
-#include "plugin/modulation/stored_choice.h"
+#include "plugin/modulation/store_relaxed.h"
 
 #include <algorithm>
 
@@ -9,8 +9,8 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
     context.StoreFlag("Enabled", on, false);
     context.StoreText("Group", group, {});
     context.StoreText("Info", info, {});
-    StoreChoice(context, "Mode", mode, ModeNames, Normal);
-    StoreChoice(context, "ValueMode", valueMode, ValueModeNames, Percents);
+    StoreEnum(context, "Mode", mode, TwVocabularies::MultiParameterMode, Normal);
+    StoreEnum(context, "ValueMode", valueMode, TwVocabularies::MultiParameterValueMode, Percents);
     double time = switchTime.value, current = value.value;
     context.StoreDouble("SwitchTime", time, 1.0);
     context.StoreDouble("Value", current, 0.5, TwStoreContext::KeepMissing);
@@ -20,7 +20,7 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
         context.StoreInt("BankCount", count, 4);
         bankCount = std::clamp(count, MinBanks, MaxBanks);
     }
-    const std::unique_ptr<TwException> failure =
+    const std::exception_ptr failure =
         StoreTargets(context, {.bankCount = mode == Banks ? int{bankCount} : 0});
 
     if (!context.saving) {
@@ -33,7 +33,7 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
         position_ = value.value >= 0.5 ? 1.0 : 0.0;
         RefreshEditors();
     }
-    if (failure) throw TwException(*failure);
+    if (failure) std::rethrow_exception(failure);
 }
 
 bool TwMultiParameter::StoreAll(const TwStoreContext& context, std::span<TwMultiParameter> all) {

@@ -2,9 +2,6 @@
 
 #include <algorithm>
 
-const char* const RangeModeNames[RangeModeCount] = {"Up and down", "Full range", "Up only", "Down only",
-                                                    "Interval"};
-
 double ApplyRangeMode(double x, const TwTargetRange& target, TwRangeMode mode, bool invert) {
     const double swing = invert ? -x : x, rise = (swing + 1) / 2;
     const double value = target.value, range = target.range;

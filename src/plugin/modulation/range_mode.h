@@ -11,8 +11,6 @@ enum class TwRangeMode : int32_t {
     DownOnly,
     Interval // from the value to the maximum value
 };
-inline constexpr int RangeModeCount = 5;
-extern const char* const RangeModeNames[RangeModeCount];
 
 /// Three normalized values of the parameter.
 struct TwTargetRange {

@@ -29,7 +29,7 @@ TEST(PresetRandomizer, MixesDrawForDraw) {
     for (const auto& c : cases) {
         TwXMLItem target = a, source = b;
         SharedRandom().Set(c.seed);
-        TwPresetRandomizer::Generate(target, source, true);
+        TwPresetRandomizer::Generate(target, source);
         EXPECT_EQ(Text(target), c.mixture);
         EXPECT_EQ(SharedRandom().Get(), c.state);
     }

@@ -2,7 +2,7 @@
 
 #include "core/tests/print.h"
 #include "io/memory_stream.h"
-#include "io/tests/temporary_folder.h"
+#include "platform/tests/test_folder.h"
 #include "presets/manager.h"
 #include "presets/tree.h"
 
@@ -59,7 +59,7 @@ protected:
         std::ofstream(path, std::ios::binary) << content;
     }
 
-    TemporaryFolder folder;
+    TestFolder folder;
 };
 
 /// Takes ' for quotes, which are easier to read here.

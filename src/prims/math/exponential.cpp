@@ -12,19 +12,6 @@ constexpr double infinity = std::numeric_limits<double>::infinity();
 
 double powerOfTwo(int exponent) { return doubleOf(uint64_t((exponent + 1023) & 2047) << 52); }
 
-// e^x is 2^(steps / stepsPerOctave) times e^rest.
-struct Steps {
-    double count;
-    int number;
-
-    Steps(double x, double stepsPerUnit) {
-        constexpr double shifter = 0x1.8p52; // leaves the nearest whole number in the lowest bits
-        const double shifted = x * stepsPerUnit + shifter;
-        count = shifted - shifter;
-        number = int32_t(uint32_t(bitsOf(shifted)));
-    }
-};
-
 double series(double r) {
     return (((0x1.1111276409C2Cp-7 * r + 0x1.555574BC3A1BEp-5) * r + 0x1.55555555542A1p-3) * r +
             0x1.FFFFFFFFFD97Cp-2) *
@@ -35,24 +22,22 @@ double series(double r) {
 struct Unscaled {
     double value;
     int exponent;
+
+    double scaled() const { return value * powerOfTwo(exponent); }
+    double scaledToDenormal() const { return value * powerOfTwo(exponent + 1022) * 0x1p-1022; }
 };
 
-// The methods differ in their last bits and in how they make what is out of the ordinary.
+// The methods take x as 2^(steps / 64) or 2^(steps / 128) times e^r. They differ in their last bits and in
+// how they make what is out of the ordinary.
 struct BaseMethod {
     static Unscaled unscaled(double x) {
-        const Steps steps(x, 0x1.71547652B82FEp+6);
-        const ExpEntry& entry = expTable[steps.number & 63];
-        const double r = (x - steps.count * 0x1.62E42FEFp-7) - steps.count * 0x1.473DE6AF278EDp-40;
-        return {(r + series(r)) * (entry.high + entry.low) + entry.low + entry.high, steps.number >> 6};
+        const Whole steps(x * 0x1.71547652B82FEp+6);
+        const ExpEntry& entry = expTable[steps.bits & 63];
+        const double r = (x - steps.value * 0x1.62E42FEFp-7) - steps.value * 0x1.473DE6AF278EDp-40;
+        return {(r + series(r)) * (entry.high + entry.low) + entry.low + entry.high, steps.bits >> 6};
     }
-    static double plain(double x) {
-        const Unscaled u = unscaled(x);
-        return u.value * powerOfTwo(u.exponent);
-    }
-    static double denormal(double x) {
-        const Unscaled u = unscaled(x);
-        return u.value * powerOfTwo(u.exponent + 1022) * 0x1p-1022;
-    }
+    static double plain(double x) { return unscaled(x).scaled(); }
+    static double denormal(double x) { return unscaled(x).scaledToDenormal(); }
     static double nan(double) { return doubleOf(~0ull); }
     static double tooLarge() { return infinity; }
     static double tooSmall() { return 0; }
@@ -64,19 +49,16 @@ struct AvxMethod {
         int exponent;
     };
     static Parts parts(double x) {
-        const Steps steps(x, 0x1.71547652B82FEp+6);
-        const ExpEntry& entry = expTableOpen[steps.number & 63];
-        const double r = (x - steps.count * 0x1.62E42FEFAp-7) - steps.count * 0x1.CF79ABC9E3B3Ap-46;
-        return {r + series(r) + entry.low, entry.high, steps.number >> 6};
+        const Whole steps(x * 0x1.71547652B82FEp+6);
+        const ExpEntry& entry = expTableOpen[steps.bits & 63];
+        const double r = (x - steps.value * 0x1.62E42FEFAp-7) - steps.value * 0x1.CF79ABC9E3B3Ap-46;
+        return {r + series(r) + entry.low, entry.high, steps.bits >> 6};
     }
     static Unscaled unscaled(double x) {
         const Parts p = parts(x);
         return {p.factor * p.high + p.high, p.exponent};
     }
-    static double plain(double x) {
-        const Unscaled u = unscaled(x);
-        return u.value * powerOfTwo(u.exponent);
-    }
+    static double plain(double x) { return unscaled(x).scaled(); }
     // Scaled 2^60 times too high, and split so that the result is rounded only once.
     static double denormal(double x) {
         const Parts p = parts(x);
@@ -98,15 +80,15 @@ struct AvxMethod {
     }
 };
 
-struct ShortMethod {
+struct ShortMethod : BaseMethod {
     struct Parts {
         double series, power;
         int exponent;
     };
     static Parts parts(double x) {
-        const Steps steps(x, 0x1.71547652B82FEp+7);
-        const double r = x - steps.count * 0x1.62E42FEFA39EFp-8;
-        return {0.5 * r * r + r, expTableShort[steps.number & 127], steps.number >> 7};
+        const Whole steps(x * 0x1.71547652B82FEp+7);
+        const double r = x - steps.value * 0x1.62E42FEFA39EFp-8;
+        return {0.5 * r * r + r, expTableShort[steps.bits & 127], steps.bits >> 7};
     }
     static Unscaled unscaled(double x) {
         const Parts p = parts(x);
@@ -117,13 +99,8 @@ struct ShortMethod {
         const double power = p.power * powerOfTwo(p.exponent);
         return p.series * power + power;
     }
-    static double denormal(double x) {
-        const Unscaled u = unscaled(x);
-        return u.value * powerOfTwo(u.exponent + 1022) * 0x1p-1022;
-    }
+    static double denormal(double x) { return unscaled(x).scaledToDenormal(); }
     static double nan(double x) { return x + x; }
-    static double tooLarge() { return infinity; }
-    static double tooSmall() { return 0; }
 };
 
 template<class Method> struct Exp : Unary<double> {
@@ -140,8 +117,7 @@ template<class Method> struct Exp : Unary<double> {
         if (x < smallestNormal) return {Method::denormal(x), PrimsUnderflow};
         if (x > largest) return {Method::tooLarge(), PrimsOverflow};
         const Unscaled u = Method::unscaled(x);
-        if (u.exponent == 1024) return {u.value * 0x1p1023 * 2};
-        return {u.value * powerOfTwo(u.exponent)};
+        return {u.exponent == 1024 ? u.value * 0x1p1023 * 2 : u.scaled()};
     }
 };
 

@@ -28,6 +28,19 @@ constexpr bool isNan(float x) { return magnitude(x) > 0x7F800000; }
 constexpr bool isNan(double x) { return (bitsOf(x) & ~0ull >> 1) > 0x7FF0000000000000; }
 constexpr float negativeNan = floatOf(0xFFC00000);
 
+// A number below 2^51 rounded to a whole one, and the last 32 bits of that.
+struct Whole {
+    double value;
+    int32_t bits;
+
+    explicit Whole(double x) {
+        constexpr double shifter = 0x1.8p52; // leaves the whole number in the lowest bits
+        const double shifted = x + shifter;
+        value = shifted - shifter;
+        bits = int32_t(uint32_t(bitsOf(shifted)));
+    }
+};
+
 template<class T> struct Arrays {
     const T *src1, *src2;
     T *dst1, *dst2;
@@ -40,14 +53,26 @@ template<class T> struct Element {
 };
 
 // A formula says which elements are `ordinary`, computes those in `plain`, and has a slower way for all
-// others, `element`. Plain is harmless for any bits and may find an element special after all. Formulas of
-// one source and one destination start from this.
+// others, `element`. Plain is harmless for any bits and may find an element special after all.
+//
+// Formulas of one source and one destination start from this.
 template<class T> struct Unary {
     using Value = T;
     using Input = T;
     using Output = T;
     static T read(const Arrays<T>& arrays, ptrdiff_t i) { return arrays.src1[i]; }
     static void write(const Arrays<T>& arrays, ptrdiff_t i, T value) { arrays.dst1[i] = value; }
+};
+
+// Those of two sources start from this. Operands holds an element of each.
+template<class Operands> struct Binary {
+    using Value = float;
+    using Input = Operands;
+    using Output = float;
+    static Operands read(const Arrays<float>& arrays, ptrdiff_t i) {
+        return {arrays.src1[i], arrays.src2[i]};
+    }
+    static void write(const Arrays<float>& arrays, ptrdiff_t i, float value) { arrays.dst1[i] = value; }
 };
 
 struct Way {

@@ -29,22 +29,13 @@ struct Steps {
     double rest;
 
     explicit Steps(double z) {
-        constexpr double shifter = 0x1.8p52; // leaves the nearest whole number in the lowest bits
-        const double shifted = z * 0x1.71547652B82FEp+7 + shifter;
-        number = int32_t(uint32_t(bitsOf(shifted)));
-        rest = z - (shifted - shifter) * 0x1.62E42FEFA39EFp-8;
+        const Whole steps(z * 0x1.71547652B82FEp+7);
+        number = steps.bits;
+        rest = z - steps.value * 0x1.62E42FEFA39EFp-8;
     }
 };
 
-struct Power {
-    using Value = float;
-    using Input = Operands;
-    using Output = float;
-    static Operands read(const Arrays<float>& arrays, ptrdiff_t i) {
-        return {arrays.src1[i], arrays.src2[i]};
-    }
-    static void write(const Arrays<float>& arrays, ptrdiff_t i, float value) { arrays.dst1[i] = value; }
-
+struct Power : Binary<Operands> {
     static bool ordinary(Operands x) { return isPositiveNormal(x.base); }
 
     // In single precision from the exponential on, for results that are normal numbers.

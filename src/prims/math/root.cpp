@@ -48,17 +48,7 @@ struct Fraction {
     float dividend, divisor;
 };
 
-struct Quotients {
-    using Value = float;
-    using Input = Fraction;
-    using Output = float;
-    static Fraction read(const Arrays<float>& arrays, ptrdiff_t i) {
-        return {arrays.src1[i], arrays.src2[i]};
-    }
-    static void write(const Arrays<float>& arrays, ptrdiff_t i, float value) { arrays.dst1[i] = value; }
-};
-
-struct ExactQuotient : Quotients {
+struct ExactQuotient : Binary<Fraction> {
     static bool ordinary(Fraction x) {
         return magnitude(x.divisor) != 0 || magnitude(x.dividend) >= 0x7F800000;
     }
@@ -67,7 +57,7 @@ struct ExactQuotient : Quotients {
 };
 
 // Up to 2^126, beyond which the estimate would be 0.
-struct EstimatedQuotient : Quotients {
+struct EstimatedQuotient : Binary<Fraction> {
     static bool ordinary(Fraction x) { return magnitude(x.divisor) - 0x00800000 < 0x7E000000; }
     static float plain(Fraction x, bool&) { return reciprocalEstimate(x.divisor) * x.dividend; }
     static Element<float> element(Fraction x) {

@@ -1,3 +1,5 @@
+// What reaches the maker over the network, and only when the user wants it: the exchange of presets, notes
+// and presets that users submit. service_request.h keeps all of it away from the editor's thread.
 #pragma once
 
 #include "core/string.h"

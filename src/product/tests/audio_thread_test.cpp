@@ -85,6 +85,36 @@ TEST(AudioThread, PlaysOnWhateverHappens) {
     EXPECT_GT(plugin.processed, 100);
 }
 
+// Modulators that go while they move parameters must leave nothing behind.
+TEST(AudioThread, GetsOtherModulatorsWhileItPlays) {
+    const OwnUserData user;
+    constexpr int Moving = 0, Still = 1;
+    TestProduct plugin(64);
+    const double own = plugin.GetParameter(0);
+    for (int preset : {Moving, Still}) {
+        for (TwLFO& modulator : plugin.modulators) {
+            modulator.targets[0].enabled = preset == Moving;
+            modulator.targets[0].parameterName = plugin.GetParameterID(0);
+            modulator.SetEnabled(preset == Moving);
+        }
+        plugin.modulatorPresets.all.StoreNewPreset("any");
+    }
+    std::atomic<bool> done = false;
+    std::thread host([&] {
+        while (!done) plugin.Process(64);
+    });
+    int left = 0;
+    for (int i = 0; i < 100; ++i) {
+        plugin.modulatorPresets.all.LoadPresetAt(Moving);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        plugin.modulatorPresets.all.LoadPresetAt(Still);
+        left += std::fabs(plugin.GetParameter(0) - own) > 1e-9;
+    }
+    done = true;
+    host.join();
+    EXPECT_EQ(left, 0);
+}
+
 // Hosts save projects while they play.
 TEST(AudioThread, IsNotDisturbedBySaving) {
     const OwnUserData user;

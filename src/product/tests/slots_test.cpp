@@ -1,5 +1,6 @@
 #include "core/tests/print.h"
 #include "core/thread.h"
+#include "io/configuration.h"
 #include "product/settings_morph.h"
 #include "test_product.h"
 
@@ -121,6 +122,17 @@ TEST_F(Slots, Morph) {
     morph.Apply(0.0, 1.0);
     morph.Keep();
     EXPECT_NEAR(plugin.GetParameter(0), 0.6, 1e-9);
+}
+
+TEST_F(Slots, MorphWhenParametersHaveGotAnotherOrder) {
+    TestProduct plugin;
+    const std::string before = SaveState(plugin);
+    ChangeConfiguration(TwConfiguration::Global, [](TwXMLItem& configuration) {
+        configuration.SetAttribute("AutomationCompatibilityMode", "0");
+    });
+    TwSettingsMorph morph(plugin);
+    morph.Apply(0.5, 0.5); // all slots are equal
+    EXPECT_EQ(SaveState(plugin), before);
 }
 
 // The blend can go on in another slot, so that it replaces none of those it was made of.

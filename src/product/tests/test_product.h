@@ -1,7 +1,7 @@
 #pragma once
 
 #include "io/memory_stream.h"
-#include "io/tests/temporary_folder.h"
+#include "platform/tests/test_folder.h"
 #include "product/tarnwell_plugin.h"
 
 #include <cmath>
@@ -90,5 +90,5 @@ inline float Peak(const std::vector<float>& samples) {
 struct OwnUserData {
     OwnUserData() { setenv("XDG_DATA_HOME", folder.path.c_str(), 1); }
     ~OwnUserData() { unsetenv("XDG_DATA_HOME"); }
-    TemporaryFolder folder;
+    TestFolder folder;
 };

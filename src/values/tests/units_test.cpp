@@ -75,7 +75,9 @@ TEST(Units, TypedTextMeansWhatIsShown) {
         {VolumeParameterText, 0.0, u"silence", u"Silence"},
         {SquaredVolumeParameterText, std::sqrt(0.1), u"-20.0 dB", u"-20"},
         {SquaredVolumeParameterText, 0.0, u"silence", u"silence"},
+        {FrequencyParameterText, 12500, u"12.5 kHz", u"12.5 kHz"},
         {PanParameterText, -0.5, u"50% left", u"-50"},
+        {PanParameterText, -0.29, u"29% left", u"29% left"},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(c.unit.Format(c.value), c.shown);
@@ -85,8 +87,7 @@ TEST(Units, TypedTextMeansWhatIsShown) {
 }
 
 TEST(Units, PairsReadBack) {
-    const int32_t size[2] = {640, -480};
-    EXPECT_EQ(FormatIntPair(size), "640,-480");
+    EXPECT_EQ(FormatIntPair({640, -480}), "640,-480");
     for (const TwString& text : {TwString("640,-480"), TwString("640;-480")})
         EXPECT_EQ(ParseIntPair(text), std::pair(640, -480));
     EXPECT_EQ(ParseIntPair("x"), std::pair(0, 0));

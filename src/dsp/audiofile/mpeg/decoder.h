@@ -1,3 +1,5 @@
+// MPEG audio, decoded without anything else of this system. A frame (frame.h) becomes frequency bands
+// (layer3.h, layer12.h) and these become sound (synthesis.h); system_stream.h finds the audio among video.
 #pragma once
 
 #include "dsp/audiofile/mpeg/frame.h"

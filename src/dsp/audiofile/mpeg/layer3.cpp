@@ -260,7 +260,7 @@ void LayerThree::JoinChannels(const FrameHeader& header, const Granule& right, c
         // The last band has no position of its own.
         const int step = block < 0 ? 1 : 3, source = band + step < bands.count ? band : band - step;
         const int position = scales.values[source];
-        if (hasIntensity && isAbove && position != scales.noIntensity[source]) {
+        if (hasIntensity && isAbove && position < scales.noIntensity[source]) {
             float left = 1.0f, rightLevel = 1.0f;
             if (header.version == FrameHeader::Mpeg1) {
                 const float ratio =

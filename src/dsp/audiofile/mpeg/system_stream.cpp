@@ -4,6 +4,9 @@
 
 namespace mpeg {
 
+// Packets follow each other closely. Gigabytes of zeros may come instead where a recording broke off.
+constexpr int MaxSearch = 1 << 20;
+
 /// -1 at the end.
 int SystemStreamSplitter::ReadByte() {
     uint8_t byte;
@@ -24,7 +27,7 @@ void SystemStreamSplitter::Skip(int count) {
 /// Goes on to the next packet of the stream that holds anything.
 bool SystemStreamSplitter::FindPacket() {
     uint32_t code = ~0u;
-    for (;;) {
+    for (int searched = 0; searched < MaxSearch; ++searched) {
         const int byte = ReadByte();
         if (byte < 0) return false;
         code = code << 8 | static_cast<uint32_t>(byte);
@@ -32,6 +35,7 @@ bool SystemStreamSplitter::FindPacket() {
         const int high = ReadByte(), low = ReadByte();
         if (low < 0) return false;
         code = ~0u;
+        searched = 0;
         left_ = high << 8 | low;
         if (byte != stream_) {
             Skip(left_);
@@ -40,12 +44,13 @@ bool SystemStreamSplitter::FindPacket() {
             if (left_ > 0) return true;
         }
     }
+    return false;
 }
 
 /// Time stamps and buffer sizes.
 void SystemStreamSplitter::SkipPacketHeader() {
     int byte = ReadByte();
-    while (byte == 0xFF) byte = ReadByte();
+    while (byte == 0xFF && left_ > 0) byte = ReadByte();
     if (byte >> 6 == 1) {
         Skip(1);
         byte = ReadByte();

@@ -151,6 +151,8 @@ TEST(AudioFile, RefusesWhatHeadersCannotMean) {
     const std::string wav = Load("pcm16.wav"), aiff = Load("pcm16.aif"), taf = Load("planar.taf"),
                       flac = Load("pcm16.flac"), extensible = Load("extensible24.wav"), zeros(4, '\0'),
                       huge("\xF8\xFF\xFF\xFF");
+    // Where a recording broke off, any length of zeros may follow. Nobody waits for their end.
+    const std::string broken(1 << 20, '\0');
     const size_t common = aiff.find("COMM"), data = aiff.find("SSND");
     const struct {
         Reader reader;
@@ -168,6 +170,7 @@ TEST(AudioFile, RefusesWhatHeadersCannotMean) {
         {ReadWAV, Change(wav, 24, zeros), "Invalid WAVe file format tag contents."}, // rate
         {ReadWAV, Change(wav, 34, "\x04"), "Invalid WAVe file format tag contents."},
         {ReadWAV, Change(wav, 36, "junk" + huge), "No chunk identifier found."},
+        {ReadWAV, wav.substr(0, 12) + broken + wav.substr(12), "No chunk identifier found."},
         {ReadWAV, Change(wav, 40, zeros), "Invalid data chunk length."},
         {ReadWAV, wav.substr(0, wav.size() - 1), "Could not load WAV samples."},
         {ReadWAV, Change(wav, 40, "\xFF\xFF\xFF\x7F"), "Could not load WAV samples."},
@@ -185,6 +188,7 @@ TEST(AudioFile, RefusesWhatHeadersCannotMean) {
         {ReadMPEG, std::string(1500, '\0'), "Error initializing MPEG decoder."},
         {ReadMPEG, std::string("\0\0\1\xBA\0\0\0\0", 8), "MPEG stream header error."},
         {ReadMPEG, wav.substr(0, 36), "Invalid MPEG header in WAVe file."},
+        {ReadMPEG, wav.substr(0, 12) + broken + wav.substr(12), "Invalid MPEG header in WAVe file."},
     };
     TwAudioSample sample;
     for (const auto& test : cases) {
@@ -193,6 +197,8 @@ TEST(AudioFile, RefusesWhatHeadersCannotMean) {
 
     EXPECT_EQ(Read(ReadWAV, Change(wav, 34, "\x0C"), sample), "Invalid source bitrate.");
     EXPECT_EQ(Read(ReadAIFF, aiff.substr(0, data), sample), "Could not read required data from stream.");
+    EXPECT_EQ(Read(ReadAIFF, aiff.substr(0, 12) + broken + aiff.substr(12), sample),
+              "Could not read required data from stream.");
     std::string flipped = flac;
     flipped[flac.size() - 40] ^= 1;
     for (const std::string& bytes : {flipped, flac.substr(0, flac.size() / 2), wav}) {

@@ -114,6 +114,18 @@ TEST(Follower, DetectsPeaksAndMeans) {
     EXPECT_NEAR(average.Run(0.0, 100), std::sqrt((1 - std::exp(-1)) * std::exp(-1)), 1e-6);
 }
 
+TEST(Follower, KeepsTheLevelWhileItsWindowChanges) {
+    TwFollowerSettings settings = Settings();
+    settings.rmsLength = 0.03;
+    Follower f(settings);
+    f.Run(0.5, 9600);
+    for (int i = 0; i < 100; ++i) {
+        settings.rmsLength += 0.0003;
+        f.Configure(settings);
+        ASSERT_NEAR(f.Run(0.5, 256), 0.5, 1e-4) << i;
+    }
+}
+
 TEST(Follower, ReleaseTimeFollowsTheLevel) {
     using Settings = TwFollowerSettings;
     const struct {

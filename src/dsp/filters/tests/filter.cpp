@@ -100,8 +100,6 @@ TEST(FilterNames, TellTheSlope) {
     EXPECT_EQ(GetFilterTypeDisplayName(HighPass6, 3, " "), "High-pass (18 dB/oct)");
     EXPECT_EQ(GetFilterTypeDisplayName(Notch, 3, " "), "Notch");
     EXPECT_EQ(GetFilterTypeName(AllPass6), "AllPass");
-    EXPECT_EQ(GetLowPassSlopeName(0), "LP 6");
-    EXPECT_EQ(GetHighPassSlopeName(10), "HP 120");
 }
 
 } // namespace

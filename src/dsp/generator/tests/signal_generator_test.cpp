@@ -55,6 +55,12 @@ TEST(SignalGenerator, ComputesItsPeriod) {
          [](int i) { return 0.75 * TwShapeLibrary::GetShape(1)[i] + 0.25 * TwShapeLibrary::GetShape(2)[i]; }},
         {"last shape", [](G& g) { g.shape = 15; }, [](int i) { return TwShapeLibrary::GetShape(15)[i]; }},
         {"curve", [](G& g) { g.envelopeDepth = 1; }, Triangle},
+        {"other curve",
+         [](G& g) {
+             g.envelopeDepth = 1;
+             std::swap(g.envelope.points[1]->y, g.envelope.points[2]->y);
+         },
+         [](int i) { return -Triangle(i); }},
         {"half a curve", [](G& g) { g.envelopeDepth = 0.5; },
          [](int i) { return (Sine(i) + Triangle(i)) / 2; }},
         {"quiet sample",
@@ -137,8 +143,11 @@ TEST(SignalGenerator, ComputesItsPeriod) {
 }
 
 TEST(SignalGenerator, Smooths) {
-    for (const double smoothness : {0.1, 0.2, 1.0}) {
-        const auto generator = Make([&](TwSignalGenerator& g) { g.shape = 12, g.smoothness = smoothness; });
+    // One generator for all: what it was set to before must not be heard.
+    const auto generator = Make([](TwSignalGenerator& g) { g.shape = 12; });
+    for (const double smoothness : {0.1, 0.099, 0.2, 1.0}) {
+        generator->smoothness = smoothness;
+        generator->Update();
         const double width = smoothness * 256;
         const int radius = static_cast<int>(std::ceil(width));
         std::vector<double> kernel, expected(Length);

@@ -308,6 +308,73 @@ TEST(VocoderKernel, StaysFiniteWhateverArrives) {
     }
 }
 
+/// Half a second of a signal at a time.
+struct Player {
+    Player() : vocoder(2, 48000, *UsableVariants().back()) {}
+    double Play(const Channels& inputs) {
+        vocoder.Plan(bands, parameters);
+        Channels outputs(2, std::vector<float>(24000));
+        ProcessBlock(vocoder, bands, parameters, inputs, outputs, 0, 24000);
+        return Peak(outputs);
+    }
+
+    Vocoder vocoder;
+    VocoderBands bands;
+    Parameters parameters;
+};
+const Channels sound = MakeInputs(24000), silence(InputCount, std::vector<float>(24000));
+
+TEST(VocoderKernel, WhiteningNeverBursts) {
+    for (double attack : {0.001, 0.1}) {
+        Player player;
+        Parameters& parameters = player.parameters;
+        parameters.attack = attack;
+        parameters.ratio = 0.5;
+        parameters.whitening = 1.0;
+        player.Play(sound);
+        const double usual = player.Play(sound);
+        player.Play(silence);
+        EXPECT_LE(player.Play(sound), 4 * usual) << "after a pause, attack " << attack;
+
+        player.Play(silence);
+        parameters.whitening = 0.0;
+        player.Play(sound);
+        parameters.whitening = 1.0;
+        EXPECT_LE(player.Play(sound), 1.5 * usual) << "switched on, attack " << attack;
+
+        player = Player();
+        parameters.attack = attack;
+        parameters.ratio = 0.5;
+        player.Play(sound);
+        parameters.freeze = true;
+        parameters.whitening = 1.0;
+        EXPECT_LE(player.Play(sound), 1.5 * usual) << "frozen, attack " << attack;
+    }
+}
+
+TEST(VocoderKernel, PlaysNothingOld) {
+    const struct {
+        const char* name;
+        void (*use)(Parameters&);
+        void (*rest)(Parameters&);
+    } cases[] = {
+        {"order", [](Parameters& p) { p.carrierOrder = 10; }, [](Parameters& p) { p.carrierOrder = 2; }},
+        {"channel", [](Parameters& p) { p.lrEncoding = false; }, [](Parameters& p) { p.lrEncoding = true; }},
+        {"bands", [](Parameters& p) { p.bandCount = 80; }, [](Parameters& p) { p.bandCount = 20; }},
+    };
+    for (const auto& test : cases) {
+        Player player;
+        player.parameters.ratio = 0.0;
+        test.use(player.parameters);
+        EXPECT_GT(player.Play(sound), 0.1) << test.name;
+        test.rest(player.parameters);
+        player.Play(silence);
+        player.Play(silence);
+        test.use(player.parameters);
+        EXPECT_LT(player.Play(silence), 1e-4) << test.name;
+    }
+}
+
 TEST(VocoderKernel, WorksInPlace) {
     constexpr int Count = 1000;
     const Channels inputs = MakeInputs(Count);

@@ -104,6 +104,8 @@ private:
         for (int b = 0; b < n; ++b) {
             const double r = std::clamp(e[b] + resonance * resonance, 0.0, 1.0);
             auto& cascade = bands[b].filters[bank];
+            for (int k = cascade.Count; k < order; ++k)
+                for (auto& channel : bands[b].states[bank]) channel[k].Reset();
             cascade.Count = order;
             TwComplex response{1, 0};
             for (int k = 0; k < order; ++k) {
@@ -126,8 +128,7 @@ private:
         Signal out(in, in + count);
         if (amount <= 1e-5) return out;
         for (float& x : out) {
-            const double y =
-                std::copysign(std::fabs(x) < 1 ? std::tanh(M_PI * std::fabs(x)) / std::tanh(M_PI) : 1, x);
+            const double y = std::tanh(M_PI * std::clamp(x, -1.0f, 1.0f)) / std::tanh(M_PI);
             x = static_cast<float>(((y - x) * (y - x) + y) * amount + x * (1 - amount));
         }
         return out;
@@ -164,8 +165,11 @@ private:
         const bool wantsEnvelope = p.mode != VocoderMode::Vocoder && p.mode != VocoderMode::RingModulation;
         if (w > 0.0001 || wantsEnvelope) Detect(band, 0, c, p.freeze);
         if (w > 0.0001)
-            for (int i = 0; i < count; ++i)
-                band.signal[0][i] /= std::max(0.001, w * band.envelope[0][i] + (1 - w));
+            for (int i = 0; i < count; ++i) {
+                const double level =
+                    std::max(double(band.envelope[0][i]), std::fabs(band.signal[0][i]) * band.gain[0] / 8);
+                band.signal[0][i] /= std::max(0.001, w * level + (1 - w));
+            }
     }
 
     void Synthesize(int b, double g, const VocoderParameters& p, float* out, int count) const {

@@ -60,6 +60,8 @@ TwBitmap DrawResponse(const Response& response) {
     std::vector<Point> area = curve;
     area.push_back({24, Ground + 0.5});
     area.push_back({2, Ground + 0.5});
+    // The dark edge is for light styles.
+    picture.Fill(Line(curve, 3), Rgba(0x1C1E2078));
     picture.Fill(Polygon(area), Rgba(0xE2E7E938));
     picture.Fill(Line(curve, 1.5), Rgba(0xE2E7E9FF));
     return picture.ToBitmap();

@@ -79,10 +79,14 @@ TwBitmap DrawMark(int size, bool isRadio, const char* state, const Palette& pale
     // Described for 13 pixels, but the frame lies on whole pixels in any size.
     Picture picture(13, 13, size / 13.0);
     const double pixel = 13.0 / size;
-    const Shape body = isRadio ? Disc({6.5, 6.5}, 6.5) : Box(0, 0, 13, 13, 2.8);
-    picture.Fill(body, palette("edit"));
-    picture.Fill(UpperEdge(body, pixel), Black(80));
-    picture.Fill(Without(body, Moved(body, {0, -pixel})), White(20));
+    // The outline tells an empty box from the button that it lies on.
+    const auto body = [=](double inset) {
+        return isRadio ? Disc({6.5, 6.5}, 6.5 - inset)
+                       : Box(inset, inset, 13 - 2 * inset, 13 - 2 * inset, 2.8 - inset);
+    };
+    picture.Fill(body(0), palette("edit"));
+    picture.Fill(Without(body(0), body(pixel)), palette("outline"));
+    picture.Fill(Without(body(0), Moved(body(0), {0, -pixel})), White(20));
     if (!std::strcmp(state, "grayed"))
         picture.Fill(Line({{4, 6.5}, {9, 6.5}}, 1.8), palette("accent"));
     else if (!std::strcmp(state, "on"))
@@ -182,7 +186,7 @@ std::vector<NamedPicture> DrawStylePictures(const Palette& palette) {
     for (const Plate& plate : plates)
         addBoth(TwString::Literal(plate.id), [&](double scale) { return DrawPlate(plate, palette, scale); });
     addBoth("section", [&](double scale) { return DrawSection(palette, scale); });
-    for (const int size : {13, 15, 21})
+    for (const int size : {13, 15, 21, 30})
         for (const bool isRadio : {false, true})
             for (const char* state : {"on", "off", "grayed"})
                 add(Format(isRadio ? TwString("radio{0}{1}") : "check{0}{1}", size, TwString::Literal(state)),

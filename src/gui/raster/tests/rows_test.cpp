@@ -1,8 +1,10 @@
 #include "gui/raster/tests/canvas.h"
 
 #include "core/string.h"
-#include "gui/raster/rows.h"
+#include "gui/raster/blend.h"
+#include "gui/raster/loops.h"
 
+#include <array>
 #include <gtest/gtest.h>
 #include <random>
 #include <vector>
@@ -108,6 +110,92 @@ TEST(ColourRules, LongRowsEqualSinglePixels) {
                 for (int i = 0; i < n; ++i) ops.source(&single[i], &picture[i], 1, strength);
                 compare("source");
             }
+}
+
+// The loops for each processor, beside one channel of one pixel after the other.
+TEST(ColourRules, FastLoops) {
+    std::vector<const RasterLoops*> variants{&rasterLoopsSse2};
+    if (__builtin_cpu_supports("avx2")) variants.push_back(&rasterLoopsAvx2);
+
+    constexpr int Longest = 48;
+    using Pixels = std::array<TwColor, Longest>;
+    const auto mix = [](TwColor u, TwColor v, int w, bool exact) {
+        const auto channel = [=](int a, int b) {
+            return uint8_t(exact ? (a * (256 - w) + b * w + 128) >> 8 : (a * (255 - w) + b * w) >> 8);
+        };
+        return TwColor{channel(u.blue, v.blue), channel(u.green, v.green), channel(u.red, v.red),
+                       channel(u.alpha, v.alpha)};
+    };
+    std::mt19937 random(2);
+    const auto colour = [&] {
+        const unsigned v = random(), alpha = v % 5 == 0 ? 0 : v % 5 == 1 ? 255 : v >> 24;
+        return TwColor{uint8_t(v), uint8_t(v >> 8), uint8_t(v >> 16), uint8_t(alpha)};
+    };
+    for (int round = 0; round < 2000; ++round) {
+        const int n = round % (Longest + 1), strength = round % 3 ? 255 : int(random() % 256);
+        const TwColor ink = colour();
+        Pixels under, picture;
+        uint8_t coverage[Longest];
+        int first[Longest];
+        uint32_t weights[Longest];
+        for (int i = 0; i < Longest; ++i) {
+            under[i] = colour(), picture[i] = colour(), coverage[i] = colour().alpha;
+            // Long stretches of clear and of opaque pixels, too.
+            if (round % 2) picture[i].alpha = i / 16 % 2 ? 255 : 0;
+            first[i] = int(random() % (Longest - 1));
+            weights[i] = random() % 256;
+        }
+        const auto check = [&](const char* loop, int count, const auto& run, const auto& expected) {
+            Pixels result = under;
+            for (int i = 0; i < count; ++i) result[i] = expected(i);
+            for (const RasterLoops* loops : variants) {
+                Pixels painted = under;
+                run(*loops, painted.data());
+                ASSERT_EQ(painted, result) << loop << ", " << count << " pixels";
+            }
+        };
+        const auto blended = [&](int i, TwColor c, int factor) {
+            TwColor d = under[i];
+            Blend<Alphablend>(d, c, (c.alpha + 1) * factor >> 8);
+            return d;
+        };
+        check(
+            "solid", n, [&](auto& l, TwColor* d) { l.alphablend.solid(d, n, ink, strength); },
+            [&](int i) { return blended(i, ink, strength); });
+        check(
+            "cover", n, [&](auto& l, TwColor* d) { l.alphablend.cover(d, coverage, n, ink); },
+            [&](int i) { return blended(i, ink, coverage[i]); });
+        check(
+            "source", n, [&](auto& l, TwColor* d) { l.alphablend.source(d, picture.data(), n, strength); },
+            [&](int i) { return blended(i, picture[i], strength); });
+        check(
+            "onto a surface", n,
+            [&](auto& l, TwColor* d) { l.onSurface.source(d, picture.data(), n, strength); },
+            [&](int i) {
+                TwColor c = picture[i];
+                const int a = (c.alpha + 1) * strength >> 8;
+                c.alpha = 255;
+                return mix(under[i], c, a + (a >> 7), true);
+            });
+        for (const bool exact : {false, true}) {
+            const auto part = exact ? &RasterLoops::exact : &RasterLoops::plain;
+            uint32_t twice[Longest];
+            for (int i = 0; i < Longest; ++i) twice[i] = (weights[i] + exact) * 0x10001;
+            check(
+                "along a row", n & ~7,
+                [&](auto& l, TwColor* d) {
+                    (l.*part).along(d, picture.data(), picture.data(), first, twice, n & ~7);
+                },
+                [&](int i) {
+                    return mix(picture[first[i]], picture[first[i] + 1], int(weights[i] + exact), exact);
+                });
+            const int w = int(weights[0] + exact);
+            check(
+                "between rows", n,
+                [&](auto& l, TwColor* d) { (l.*part).between(d, picture.data(), under.data(), n, w); },
+                [&](int i) { return mix(picture[i], under[i], w, exact); });
+        }
+    }
 }
 
 TEST(ColourRules, PicturesOnSurfacesAreExact) {

@@ -5,7 +5,7 @@
 #include "core/tests/print.h"
 #include "io/configuration.h"
 #include "io/file_stream.h"
-#include "io/tests/temporary_folder.h"
+#include "platform/tests/test_folder.h"
 #include "plugin/frame/preferences.h"
 
 #include <algorithm>
@@ -28,17 +28,19 @@ public:
         info.parameterCount = 1;
         info.hasGainReduction = true;
     }
-    int SetFormat(int, double) override { return 0; }
+    int SetFormat(int, double) override { return echo = 0; }
     void Process(const TwProcessingContext&, const float* const* inputs, float* const* outputs,
                  int count) override {
         if (fails) throw TwException("No luck.");
         info.gainReduction[0] = 0.25;
-        for (int i = 0; i < count; ++i) outputs[0][i] = outputs[1][i] = gain.value * inputs[0][i];
+        for (int i = 0; i < count; ++i) outputs[0][i] = outputs[1][i] = gain.value * inputs[0][i] + echo;
+        echo = echoes * inputs[0][0];
     }
     int GetLatency() override { return 100; }
 
     TwPluginParameter gain;
-    bool fails = false;
+    bool fails = false, echoes = false;
+    float echo = 0.0f; // of the last block
 };
 
 class Frame : public TwAudioEffectPluginToAudioPluginAdapter {
@@ -63,7 +65,7 @@ public:
 struct FrameTest : testing::Test {
     FrameTest() { setenv("XDG_DATA_HOME", folder.path.c_str(), 1); }
     ~FrameTest() override { unsetenv("XDG_DATA_HOME"); }
-    TemporaryFolder folder;
+    TestFolder folder;
 };
 
 TEST_F(FrameTest, NeedsItsEffect) {
@@ -96,6 +98,18 @@ TEST_F(FrameTest, AFailingEffectIsSilentAndComesBack) {
     EXPECT_EQ(frame.Process(0.5f), 0.0f);
     frame.Effect().fails = false;
     EXPECT_FLOAT_EQ(frame.Process(0.5f), 0.5f);
+}
+
+TEST_F(FrameTest, LeavingTheBypassPlaysNothingOld) {
+    Frame frame;
+    frame.Effect().echoes = true;
+    frame.Process(0.5f);
+    EXPECT_NEAR(frame.Process(0.0f), 0.5f, 1e-6);
+    frame.Process(0.5f);
+    for (const bool bypass : {true, false}) {
+        frame.bypass = bypass;
+        for (int i = 0; i < 3; ++i) EXPECT_NEAR(frame.Process(0.0f), 0.0f, 1e-6) << bypass;
+    }
 }
 
 TEST_F(FrameTest, CorrectsTheOutputGainInItsUnit) {
@@ -183,6 +197,13 @@ TEST_F(FrameTest, TellsTheHostOnceAndWithoutItsLocks) {
     host.asked = false;
     EXPECT_TRUE(frame.presets.LoadPresetAt(0));
     EXPECT_EQ(host.values, frame.GetParameterCount());
+
+    host.asked = false;
+    host.values = 0;
+    frame.modulators[0].automationWrite = true;
+    frame.modulators[0].SetEnabled(true);
+    frame.Process(0.1f);
+    EXPECT_EQ(host.values, 1) << "what a modulator writes";
     frame.adapter = nullptr;
 }
 

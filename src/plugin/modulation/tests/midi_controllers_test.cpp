@@ -28,6 +28,7 @@ protected:
                                    static_cast<uint8_t>(second)};
         rig.DeliverMIDI(0, message);
     }
+    void Pedal(bool down) { rig.TwMIDIProcessor::ProcessMIDIController(0, 0.0, 0, 64, down); }
     double Gain(int i) { return rig.GetParameter(i); }
 
     Rig rig;
@@ -110,9 +111,20 @@ TEST_F(Controllers, BendFollowsNotesThatWereHeldWhenTheyWereSwitchedOn) {
     midi.noteControllersEnabled = true;
     Play(0x80, 40);
     Play(0x90, 60, 100);
-    const double before = Gain(0);
+    const double low = Gain(0);
     Play(0xE0, 127, 127);
-    EXPECT_GT(Gain(0), before);
+    const double high = Gain(0);
+    EXPECT_GT(high, low);
+
+    // Notes that the pedal has held end twice.
+    Play(0x90, 64, 100);
+    Play(0x90, 60, 100);
+    Pedal(true);
+    Play(0x80, 64);
+    Play(0x80, 60);
+    Pedal(false);
+    Play(0xE0, 0, 64);
+    EXPECT_LT(Gain(0), high);
 }
 
 TEST_F(Controllers, LearnFromWhatComes) {

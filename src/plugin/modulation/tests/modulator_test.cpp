@@ -163,13 +163,41 @@ TEST(Modulator, EnvelopeLastsFromTheFirstNoteToTheLast) {
     EXPECT_NEAR(levelAfter(0.025), 0.25, 0.01); // half of the release
     EXPECT_EQ(levelAfter(0.1), 0.0);
 
-    // A key that was down before does no harm.
-    modulator.mode = TwLFO::Normal;
+    // Shorter than a sub-block.
     play(0x90, 60);
-    modulator.mode = TwLFO::Envelope;
     play(0x80, 60);
-    play(0x90, 60);
-    EXPECT_NEAR(levelAfter(0.2), 0.5, 1e-6);
+    EXPECT_GT(levelAfter(0.01), 0.9);
+    EXPECT_EQ(levelAfter(0.2), 0.0);
+
+    // Keys may go up and down while it is off, in another mode, or set up anew for other settings.
+    for (int way = 0; way < 3; ++way) {
+        SCOPED_TRACE(way);
+        const auto leave = [&] {
+            modulator.parameters[Parameter::Enabled].value = way != 0;
+            if (way == 1) modulator.mode = TwLFO::Normal;
+            if (way == 2) rig.InitProcessing();
+        };
+        const auto comeBack = [&] {
+            modulator.parameters[Parameter::Enabled].value = true;
+            modulator.mode = TwLFO::Envelope;
+        };
+        leave();
+        play(0x90, 60);
+        comeBack();
+        EXPECT_NEAR(levelAfter(0.2), 0.5, 1e-6);
+        leave();
+        play(0x80, 60);
+        comeBack();
+        EXPECT_EQ(levelAfter(0.2), 0.0);
+        play(0x90, 60);
+        leave();
+        comeBack();
+        play(0x90, 64);
+        EXPECT_NEAR(levelAfter(0.2), 0.5, 1e-6);
+        play(0x80, 60);
+        play(0x80, 64);
+        EXPECT_EQ(levelAfter(0.2), 0.0);
+    }
 }
 
 TEST(Modulator, EnvelopeStartsAndEndsWithTheSound) {
@@ -189,6 +217,10 @@ TEST(Modulator, EnvelopeStartsAndEndsWithTheSound) {
         EXPECT_NEAR(levelAfter(0.3, 0.32), 0.5, 1e-6);
         EXPECT_NEAR(levelAfter(0.3, 0.18), 0.5, 1e-6);
         EXPECT_EQ(levelAfter(0.3, 0.15), 0.0); // and not much later because of long blocks
+
+        EXPECT_NEAR(levelAfter(0.3, 0.9), 0.5, 1e-6);
+        modulator.envelopeMode = TwLFO::MIDI; // no key is down
+        EXPECT_EQ(levelAfter(0.3, 0.9), 0.0);
     }
 }
 
@@ -387,6 +419,21 @@ TEST(Modulator, GivesParametersTheirOwnValuesBack) {
     modulator.DeleteTarget(0);
     EXPECT_EQ(rig.GetParameter(3), 0.8);
     EXPECT_FALSE(modulator.IsUsed());
+}
+
+TEST(Modulator, TakeTurnsAtOneParameter) {
+    Rig rig;
+    for (int i : {0, 1}) {
+        rig.Start(i, TwLFO::Normal);
+        rig.Aim(rig.modulators[i], 3);
+        rig.Run(5000);
+    }
+    for (int i : {0, 1}) {
+        EXPECT_NE(rig.GetParameter(3), 0.3);
+        rig.modulators[i].SetEnabled(false);
+        rig.Run(5000);
+    }
+    EXPECT_NEAR(rig.GetParameter(3), 0.3, 1e-12);
 }
 
 TEST(Modulator, ResetLeavesOneTargetThatMovesNothing) {

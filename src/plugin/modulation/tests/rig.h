@@ -41,7 +41,6 @@ public:
         const SetupLocks locks(*this);
         TwAudioPlugin::InitProcessing();
         for (TwLFO& modulator : modulators) modulator.InitProcessing(sampleRate);
-        controllers.ClearNotes();
     }
     void PrepareBlock() override {
         interpolationStep = step;

@@ -151,6 +151,13 @@ TEST(AudioDecoder, DamagedFramesAreSilence) {
     EXPECT_GT(removed, 1000);
 }
 
+TEST(AudioDecoder, IgnoresPlacesThatAreNone) {
+    Bytes bytes = Load("layer3_32khz_intensity.mp3");
+    const std::vector<int16_t> plain = Decode(bytes);
+    bytes[32] ^= 0x08; // the scale factors of an empty band in the middle become larger than any position
+    EXPECT_EQ(Decode(bytes), plain);
+}
+
 TEST(AudioDecoder, RefusesOtherData) {
     std::mt19937 random(1);
     Bytes noise(300'000);
@@ -204,6 +211,11 @@ TEST(SystemStreamSplitter, GathersPackets) {
 
     MemorySource again(stream);
     EXPECT_FALSE(SystemStreamSplitter(again, 0xC1).Open());
+
+    // Where a recording broke off, any length of zeros may follow. Nobody waits for their end.
+    stream.insert(stream.begin(), 2'000'000, 0);
+    MemorySource late(stream);
+    EXPECT_FALSE(SystemStreamSplitter(late, 0xC0).Open());
 }
 
 } // namespace

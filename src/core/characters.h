@@ -3,6 +3,11 @@
 #include <bit>
 #include <emmintrin.h>
 
+/// Control characters count, too.
+constexpr bool IsSpace(char16_t c) { return c <= u' '; }
+
+constexpr char16_t LowerAscii(char16_t c) { return c >= u'A' && c <= u'Z' ? c + ('a' - 'A') : c; }
+
 /// The first character that is `c` or, with `orSpace`, white space; `end` when there is none. Presets are
 /// documents with megabytes of text, so this looks at eight characters at a time.
 template<bool orSpace> const char16_t* FindCharacter(const char16_t* begin, const char16_t* end, char16_t c) {
@@ -14,6 +19,6 @@ template<bool orSpace> const char16_t* FindCharacter(const char16_t* begin, cons
             found = _mm_or_si128(found, _mm_cmpeq_epi16(_mm_subs_epu16(text, space), _mm_setzero_si128()));
         if (const unsigned bits = _mm_movemask_epi8(found)) return begin + std::countr_zero(bits) / 2;
     }
-    while (begin < end && *begin != c && !(orSpace && *begin <= u' ')) ++begin;
+    while (begin < end && *begin != c && !(orSpace && IsSpace(*begin))) ++begin;
     return begin;
 }

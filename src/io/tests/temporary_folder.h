@@ -1,5 +1,0 @@
-#pragma once
-
-#include "platform/tests/test_folder.h"
-
-using TemporaryFolder = TestFolder;
