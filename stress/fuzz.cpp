@@ -91,7 +91,9 @@ int main(int count, char** arguments) {
             work.process = process;
             return;
         }
-        while (Clock::now() < end) {
+        // The sanitizers' own memory grows, so others go on later.
+        const auto change = std::min(end, Clock::now() + 3min);
+        while (Clock::now() < change) {
             work.run = shared.next++;
             work.since = Clock::now();
             fuzzer.run(work.run);
@@ -111,12 +113,13 @@ int main(int count, char** arguments) {
             if (waitpid(work.process, &status, hangs ? 0 : WNOHANG) == 0) continue;
             work.process = 0;
             --running;
-            if (status == 0) continue;
-            ++failures;
-            const unsigned run = work.run;
-            std::printf("Run %u (%s) %s. Again: fuzz %s 0 %u\n", run, fuzzer.kind(run),
-                        hangs ? "does not end" : "has failed", arguments[1], run);
-            std::fflush(stdout);
+            if (status != 0) {
+                ++failures;
+                const unsigned run = work.run;
+                std::printf("Run %u (%s) %s. Again: fuzz %s 0 %u\n", run, fuzzer.kind(run),
+                            hangs ? "does not end" : "has failed", arguments[1], run);
+                std::fflush(stdout);
+            }
             if (failures >= 20 || Clock::now() >= end) continue;
             start(work);
             ++running;
