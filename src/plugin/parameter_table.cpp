@@ -36,7 +36,8 @@ void TwParameterTable::SetParameterIfChanged(int index, double value, bool silen
     if (std::isnan(value)) return;
     Tell("TwAudioPlugin::SetParameterIfChanged", index, [&](TwAutomationAdapter& adapter, int sub) {
         const double limited = std::clamp(value, 0.0, 1.0);
-        if (std::fabs(adapter.GetParameter(sub) - limited) > 1e-7) adapter.SetParameter(sub, limited, silent);
+        if (std::fabs(std::clamp(adapter.GetParameter(sub), 0.0, 1.0) - limited) > 1e-7)
+            adapter.SetParameter(sub, limited, silent);
     });
 }
 
@@ -47,8 +48,10 @@ void TwParameterTable::DriveParameter(int index, double value) {
 }
 
 double TwParameterTable::GetParameter(int index) {
-    return Ask("TwAudioPlugin::GetParameter", index, 0.0,
-               [](TwAutomationAdapter& adapter, int sub) { return adapter.GetParameter(sub); });
+    // Documents may hold more than the range that hosts know.
+    return Ask("TwAudioPlugin::GetParameter", index, 0.0, [](TwAutomationAdapter& adapter, int sub) {
+        return std::clamp(adapter.GetParameter(sub), 0.0, 1.0);
+    });
 }
 
 TwString TwParameterTable::GetParameterName(int index) {

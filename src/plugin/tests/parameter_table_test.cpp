@@ -106,7 +106,7 @@ TEST(ParameterTable, AnswersWhenAnAdapterFails) {
     ReportSystemException = previous;
 }
 
-TEST(ParameterTable, LimitsWhatHostsSend) {
+TEST(ParameterTable, HostsSeeTheRangeOnly) {
     TestTable table;
     TestAdapter* adapter = Add(table, {"a"});
     table.UpdateParameterIndices();
@@ -120,6 +120,12 @@ TEST(ParameterTable, LimitsWhatHostsSend) {
     EXPECT_EQ(adapter->sets, 0);
     table.SetParameterIfChanged(0, 0.3 + 2e-7);
     EXPECT_EQ(adapter->sets, 1);
+
+    // A host that writes back what it has read changes nothing.
+    adapter->values[0] = 1.5;
+    EXPECT_EQ(table.GetParameter(0), 1.0);
+    table.SetParameterIfChanged(0, 1.0);
+    EXPECT_EQ(adapter->values[0], 1.5);
 }
 
 TEST(ParameterTable, FindsIdentifiersOldAndNew) {
