@@ -185,6 +185,12 @@ void TwAudioPlugin::DeliverMIDI(int offset, const uint8_t* message) {
 
 void TwAudioPlugin::DeliverNote(const TwMIDINote& note) { Deliver({note}); }
 
+void TwAudioPlugin::ReleaseKeys() {
+    const SetupLocks locks(*this);
+    pedalDown = false;
+    ProcessAllNotesOff(0, songPosition);
+}
+
 void TwAudioPlugin::Deliver(const WaitingMIDI& event) {
     if (const BlockLocks locks(*this); locks) {
         DeliverWaitingMIDI();

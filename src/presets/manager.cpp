@@ -68,8 +68,7 @@ bool TwPresetManager::LoadFrom(const TwList<TwXMLItem*>& presets, int index, int
     return false;
 }
 
-bool TwPresetManager::LoadNextPreset(int step) {
-    const TwPresets presets = LoadPresets();
+bool TwPresetManager::LoadNextPreset(int step, const TwPresets& presets) {
     const TwList<TwXMLItem*> all = CollectPresets(*presets);
     if (all.IsEmpty()) return false;
     int64_t index = int64_t{GetCurrentIndex()} + step;

@@ -59,7 +59,8 @@ public:
     bool ApplyPreset(const TwXMLItem& preset);
     /// Goes `step` presets on, or back when it is negative, round and round. What cannot be loaded is passed
     /// over. False when there is nothing to load.
-    bool LoadNextPreset(int step);
+    bool LoadNextPreset(int step) { return LoadNextPreset(step, LoadPresets()); }
+    bool LoadNextPreset(int step, const TwPresets& presets);
     bool LoadRandomPreset();
     /// False when there is no such preset or the target does not want it.
     bool LoadPresetAt(int index);

@@ -149,15 +149,16 @@ void Analyze(const VocoderBandPlan& plan, const VocoderBlock& block, VocoderChan
         }
     }
     if (block.whitening) {
-        // A level that lags far behind its signal counts as `MaxLag` below it, or what sets in after a pause
-        // would be a thousand times too loud.
-        constexpr double MaxLag = 0.125;
+        // A level that lags far behind its signal counts as this much of it, or what sets in after a pause
+        // would be hundreds of times too loud. Between the pulses of a low note the level falls far, too, and
+        // their sound must not change.
+        constexpr double LeastLevel = 0.05;
         for (int i = 0; i < count; ++i) {
             Doubles divisor[Parts], factor[Parts];
             for (int p = 0; p < Parts; ++p) {
                 const int b = band + p * Lanes;
                 const Doubles signal = strips[p].carrier[i], amount = Load(block.whiteningAmount + b);
-                const Doubles least = Max(signal, -signal) * (MaxLag * Load(plan.carrier.loudness + b));
+                const Doubles least = Max(signal, -signal) * (LeastLevel * Load(plan.carrier.loudness + b));
                 divisor[p] =
                     Max(amount * Max(strips[p].levels.carrier[i], least) + (1.0 - amount), Doubles{} + 0.001);
             }

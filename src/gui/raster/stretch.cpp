@@ -46,9 +46,10 @@ public:
     Sample At(int position) const {
         if (size_ == 1) return {0, 0};
         if (repeat_) return {low_ + int((position - from_) % period_), 0};
-        const float at = float(position - from_) * scale_ + start_;
+        // Where a pixel of dest covers millions of the source, rounding could lead far beyond the end.
+        const float at = std::min(float(position - from_) * scale_ + start_, float(size_ - 1));
         const int first = std::min(int(at), size_ - 2);
-        return {first, std::min(int((at - float(first)) * 255), 255)};
+        return {first, int((at - float(first)) * 255)};
     }
 
 private:

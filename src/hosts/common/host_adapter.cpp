@@ -4,6 +4,11 @@
 
 #include <cmath>
 
+void TwHostAdapter::Start() {
+    plugin->ReleaseKeys();
+    plugin->InitProcessing();
+}
+
 void TwHostAdapter::SetSampleRate(double rate) {
     if (!(rate > 100.0 && rate < 1e7)) return;
     plugin->SetSampleRate(rate);

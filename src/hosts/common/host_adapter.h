@@ -28,6 +28,8 @@ protected:
     TwHostAdapter(const TwHostAdapter&) = delete;
     TwHostAdapter& operator=(const TwHostAdapter&) = delete;
 
+    /// The host is about to send blocks, for the first time or again.
+    void Start();
     /// Hosts also send rates that mean nothing; those change nothing.
     void SetSampleRate(double rate);
 

@@ -181,6 +181,19 @@ TEST_F(Vst2Host, SetsUpThePluginWhenItIsTold) {
     EXPECT_EQ(samples[5][63], 0.5f) << "outputs that the host does not mention are all in use";
 }
 
+TEST_F(Vst2Host, NoKeyStaysDownWhenTheHostStartsAgain) {
+    Open();
+    GainPlugin& plugin = *GainPlugin::last;
+    const uint8_t note[] = {0x90, 60, 100};
+    plugin.DeliverMIDI(0, note);
+    plugin.pedalDown = true;
+    Call(effMainsChanged, 0, 0);
+    Call(effMainsChanged, 0, 1);
+    EXPECT_FALSE(plugin.notes.back().on);
+    EXPECT_EQ(plugin.channelCount[0], 0u);
+    EXPECT_FALSE(plugin.pedalDown);
+}
+
 TEST_F(Vst2Host, BringsSideChainAndMainTogether) {
     Open();
     for (int i = 0; i < 4; ++i) std::fill_n(samples[i], 64, static_cast<float>(1 << i));

@@ -242,6 +242,14 @@ TEST_F(Vst3Host, SetsUpThePluginWhenItIsTold) {
     EXPECT_EQ(plugin->setUps, setUps);
 }
 
+TEST_F(Vst3Host, NoKeyStaysDownWhenTheHostStartsAgain) {
+    plugin->DeliverNote({.key = 60, .velocity = 1.0, .on = true});
+    component->setActive(false);
+    component->setActive(true);
+    EXPECT_FALSE(plugin->notes.back().on);
+    EXPECT_EQ(plugin->channelCount[0], 0u);
+}
+
 TEST_F(Vst3Host, ProcessesWhatTheHostHas) {
     Process();
     EXPECT_FLOAT_EQ(samples[4][63], 1 + 4);

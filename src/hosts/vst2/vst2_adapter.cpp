@@ -179,7 +179,7 @@ void TwAudioPluginVSTAdapter::setParameter(int index, float value) {
 
 void TwAudioPluginVSTAdapter::resume() {
     if (effect_.flags & effFlagsIsSynth || plugin->acceptsMIDI) CallHost(audioMasterWantMidi, 1);
-    plugin->InitProcessing();
+    Start();
 }
 
 intptr_t TwAudioPluginVSTAdapter::canDo(const char* text) const {

@@ -120,7 +120,7 @@ tresult TwAudioPluginVST3Adapter::activateBus(MediaType type, BusDirection direc
 
 tresult TwAudioPluginVST3Adapter::setActive(TBool state) {
     activating_ = true;
-    if (state) Guarded("TwAudioPluginVST3Adapter::setActive", [&] { plugin->InitProcessing(); });
+    if (state) Guarded("TwAudioPluginVST3Adapter::setActive", [&] { Start(); });
     activating_ = false;
     return kResultOk;
 }

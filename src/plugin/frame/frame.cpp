@@ -30,9 +30,12 @@ Frame::TwAudioEffectPluginToAudioPluginAdapter(const TwString& name, TwPluginInt
                [this](TwXMLItem& preset) { return LoadPreset(preset); }},
               currentPreset_),
       loader([this](const TwSettingsLoader::Request& request) {
-          if (request.stepsBefore != 0) presets.LoadNextPreset(request.stepsBefore);
+          const TwPresets all = presets.LoadPresets(); // no lock shall wait for the disk
+          const SettingsAccess access(*this, SettingsAccess::Reading);
+          if (!loader.IsWanted(request)) return; // a whole state has come meanwhile
+          if (request.stepsBefore != 0) presets.LoadNextPreset(request.stepsBefore, all);
           if (request.slot >= 0) SelectSettings(request.slot);
-          if (request.steps != 0) presets.LoadNextPreset(request.steps);
+          if (request.steps != 0) presets.LoadNextPreset(request.steps, all);
       }) {
     this->name = name;
     acceptsMIDI = true;

@@ -49,7 +49,7 @@ private:
     TwSettingsLoader* Take(int& index) {
         const platform::LockGuard guard(lock_);
         for (; index < loaders_.Count(); ++index)
-            if (loaders_[index]->requested_.load() != Request() && loaders_[index]->loading_.try_lock())
+            if (!loaders_[index]->requested_.load().IsEmpty() && loaders_[index]->loading_.try_lock())
                 return loaders_[index];
         return nullptr;
     }
@@ -89,15 +89,20 @@ void TwSettingsLoader::RequestSteps(int steps) {
 
 void TwSettingsLoader::RequestSlot(int slot) {
     Add([&](Request& request) {
-        request.slot = slot;
+        request.slot = static_cast<int16_t>(slot);
         request.steps = 0;
     });
 }
 
+void TwSettingsLoader::Forget() {
+    Add([](Request& request) { request = {.era = static_cast<uint16_t>(request.era + 1)}; });
+}
+
 void TwSettingsLoader::LoadRequested() {
     const platform::LockGuard guard(loading_);
-    const Request request = requested_.exchange(Request());
-    if (request == Request()) return;
+    Request request;
+    Add([&](Request& requested) { request = std::exchange(requested, {.era = requested.era}); });
+    if (request.IsEmpty()) return;
     try {
         load_(request);
     } catch (...) {

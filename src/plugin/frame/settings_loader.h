@@ -18,8 +18,9 @@ public:
     struct Request {
         int16_t stepsBefore = 0; // presets to go on, or back, in the present slot
         int16_t steps = 0;       // the same in the new one
-        int32_t slot = -1;       // -1: the present one stays
-        bool operator==(const Request&) const = default;
+        int16_t slot = -1;       // -1: the present one stays
+        uint16_t era = 0;        // each `Forget` begins another one
+        bool IsEmpty() const { return stepsBefore == 0 && steps == 0 && slot < 0; }
     };
 
     explicit TwSettingsLoader(std::function<void(const Request&)> load);
@@ -36,7 +37,10 @@ public:
     void RequestSteps(int steps);
     void RequestSlot(int slot);
     /// Drops what is still to be loaded.
-    void Forget() { requested_ = Request(); }
+    void Forget();
+    /// False when `Forget` came after the request. Whoever loads one asks once nobody else can change the
+    /// settings any more.
+    bool IsWanted(const Request& request) const { return requested_.load().era == request.era; }
 
     /// Afterwards everything that was asked for is loaded.
     void LoadRequested();

@@ -334,7 +334,7 @@ TEST(VocoderKernel, WhiteningNeverBursts) {
         player.Play(sound);
         const double usual = player.Play(sound);
         player.Play(silence);
-        EXPECT_LE(player.Play(sound), 4 * usual) << "after a pause, attack " << attack;
+        EXPECT_LE(player.Play(sound), 8 * usual) << "after a pause, attack " << attack;
 
         player.Play(silence);
         parameters.whitening = 0.0;
@@ -350,6 +350,32 @@ TEST(VocoderKernel, WhiteningNeverBursts) {
         parameters.whitening = 1.0;
         EXPECT_LE(player.Play(sound), 1.5 * usual) << "frozen, attack " << attack;
     }
+}
+
+/// The limit on bursts must not be heard in notes, whose pulses come after pauses, too.
+TEST(VocoderKernel, WhiteningLeavesLowNotesAsTheyAre) {
+    constexpr int Length = 24000;
+    Channels note = MakeInputs(Length);
+    for (int c = 0; c < 2; ++c)
+        for (int i = 0; i < Length; ++i)
+            note[c][i] = static_cast<float>(std::fmod(i * 55 / 48000.0, 1) - 0.5);
+    Parameters parameters;
+    parameters.whitening = 1.0;
+    VocoderBands bands;
+    const auto play = [&](auto&& vocoder) {
+        Channels outputs(2, std::vector<float>(Length));
+        vocoder.Plan(bands, parameters);
+        ProcessBlock(vocoder, bands, parameters, note, outputs, 0, Length);
+        for (auto& out : outputs) out.erase(out.begin(), out.begin() + Length / 2);
+        return outputs;
+    };
+    PlainVocoder unlimited(2, 48000);
+    unlimited.leastLevel = 0.0;
+    const Channels expected = play(unlimited);
+    Channels difference = play(Vocoder(2, 48000, *UsableVariants().back()));
+    for (int c = 0; c < 2; ++c)
+        for (int i = 0; i < Length / 2; ++i) difference[c][i] -= expected[c][i];
+    EXPECT_LE(Peak(difference), 1e-5 * Peak(expected));
 }
 
 TEST(VocoderKernel, PlaysNothingOld) {

@@ -16,6 +16,9 @@ public:
     PlainVocoder(int channels, double sampleRate)
         : channels(channels), rate(sampleRate), bands(VocoderMaxBands) {}
 
+    /// What a signal's level counts at least while it is whitened, as a part of the signal.
+    double leastLevel = 0.05;
+
     void Plan(const VocoderBands& set, const VocoderParameters& p) {
         if (n != p.bandCount)
             for (Band& band : bands)
@@ -166,8 +169,8 @@ private:
         if (w > 0.0001 || wantsEnvelope) Detect(band, 0, c, p.freeze);
         if (w > 0.0001)
             for (int i = 0; i < count; ++i) {
-                const double level =
-                    std::max(double(band.envelope[0][i]), std::fabs(band.signal[0][i]) * band.gain[0] / 8);
+                const double level = std::max(double(band.envelope[0][i]),
+                                              std::fabs(band.signal[0][i]) * band.gain[0] * leastLevel);
                 band.signal[0][i] /= std::max(0.001, w * level + (1 - w));
             }
     }

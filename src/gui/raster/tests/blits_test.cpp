@@ -2,6 +2,7 @@
 
 #include "gui/raster/blits.h"
 
+#include <climits>
 #include <gtest/gtest.h>
 
 namespace {
@@ -208,6 +209,13 @@ TEST(Stretches, PlacementAndRepetition) {
     RasterStretchBltH(tall.view, {0, 7, 3, 31}, source.view, {0, 0, 9, 9}, 255, Copy);
     for (int y = 0; y < 32; ++y)
         EXPECT_EQ(tall.At(0, y).green, y < 20 ? 0 : 20 * ((y - 7) % 10 + 1) - 2) << y;
+}
+
+TEST(Stretches, FarCornersKeepTheirPlace) {
+    const Canvas source = Numbered(200, 1);
+    Canvas canvas(2, 1);
+    RasterStretchBlt(canvas.view, {0, 0, 1, 0}, source.view, {INT_MIN, 0, 199, 0}, 255, Copy);
+    EXPECT_NEAR(canvas.At(1, 0).blue, 200, 2);
 }
 
 TEST(Stretches, SurfacesKeepEqualSizes) {

@@ -9,8 +9,10 @@
 #include "plugin/frame/preferences.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -52,6 +54,7 @@ public:
     }
     ~Frame() override { loader.Stop(); }
     GainEffect& Effect() { return static_cast<GainEffect&>(effect); }
+    void WaitForLoader() { loader.LoadRequested(); }
 
     float Process(float level, int count = 256) {
         std::vector<float> in(count, level), out(count, 1.0f), right(count, 1.0f);
@@ -272,6 +275,23 @@ TEST_F(FrameTest, NothingAskedForEarlierChangesALoadedState) {
     frame.SetParameter(next, 1.0);
     for (int i = 0; i < 2; ++i) frame.Process(0.1f);
     EXPECT_EQ(frame.Effect().gain.value, 1.0) << "later requests count";
+}
+
+TEST_F(FrameTest, ALoadedStateStaysWhenThePresetIsAlreadyOnItsWay) {
+    Frame frame;
+    frame.presets.StoreNewPreset("Full");
+    frame.Effect().gain.value = 2.0;
+    TwXMLItem state("Settings");
+    frame.Store({true, &state});
+    {
+        const Frame::SettingsAccess access(frame, Frame::SettingsAccess::Reading);
+        frame.SetParameter(frame.FindParameterIndex("Preset trigger - next"), 1.0);
+        frame.Process(0.1f);
+        std::this_thread::sleep_for(std::chrono::milliseconds(200)); // the loader waits for the settings now
+        frame.Store({false, &state});
+    }
+    frame.WaitForLoader();
+    EXPECT_EQ(frame.Effect().gain.value, 2.0);
 }
 
 TEST_F(FrameTest, OtherModulatorsLeaveParametersAsTheyWere) {
