@@ -229,6 +229,7 @@ private:
     /// One a channel.
     struct Entry {
         TwList<float> input, output;         // at the host's rate
+        TwList<float> passed;                // what the bypass plays
         TwAudioFilters::Delay<float> bypass; // as late as the plug-in
         TwAudioFilters::Delay<float> dry;    // as late as the effect
         std::unique_ptr<TwUpsampler> upsampler;
@@ -237,6 +238,7 @@ private:
     TwAGCProcessor agc_;
     TwList<float> silence_;
     bool bypassed_ = false;
+    int passing_ = 0; // samples that the bypass still plays, until the effect is heard
 
     TwRing<WaitingMIDI> waitingMIDI_;
 };

@@ -67,6 +67,7 @@ void TwAudioPlugin::Reserve(int count) {
         if (entry.input.Count() < count) {
             entry.input.SetCount(count);
             entry.output.SetCount(count);
+            entry.passed.SetCount(count);
         }
         entry.bypass.Reserve(count);
         entry.dry.Reserve(layout_.factor * count);
@@ -78,6 +79,7 @@ void TwAudioPlugin::Reserve(int count) {
 }
 
 void TwAudioPlugin::ClearSignal() {
+    passing_ = 0;
     for (Entry& entry : entries_) {
         entry.dry.Clear();
         if (entry.upsampler) entry.upsampler->Reset(*upsamplerStage_, largestBlock_);
@@ -157,6 +159,7 @@ void TwAudioPlugin::RunEffect(int count) {
     if (std::exchange(bypassed_, false)) {
         ClearSignal();
         ForgetSound();
+        passing_ = entries_[0].bypass.Length();
     }
 
     Channels channels;
@@ -166,7 +169,7 @@ void TwAudioPlugin::RunEffect(int count) {
         if (!IsUsed(i)) continue;
         Entry& entry = entries_[i];
         // Keeps the bypass ready, so that switching it leaves no gap.
-        if (entry.bypass.Length() > 0) entry.bypass.Process(entry.input.begin(), entry.output.begin(), count);
+        if (entry.bypass.Length() > 0) entry.bypass.Process(entry.input.begin(), entry.passed.begin(), count);
         std::fill_n(entry.output.begin(), count, 0.0f);
         if (i / BusStride < layout_.inputBuses) channels.inputs[i] = entry.input.begin();
         channels.outputs[i] = entry.output.begin();
@@ -195,6 +198,12 @@ void TwAudioPlugin::RunEffect(int count) {
             if (IsUsed(i)) entries_[i].upsampler->Downsample(channels.outputs[i], count);
     }
     if (layout_.gainCompensation) agc_.ApplyOutputGain(channels.outputs, count, layout_.channels);
+
+    // After a bypass the effect is silent for as long as it is late.
+    const int passing = std::min(passing_, count);
+    passing_ -= passing;
+    for (int i = 0; i < std::min(layout_.inputBuses, layout_.outputBuses) * BusStride; ++i)
+        if (IsUsed(i)) std::copy_n(entries_[i].passed.begin(), passing, entries_[i].output.begin());
 }
 
 /// Hands the effect its channels in the way that the channel mode wants, and lets the others pass with the

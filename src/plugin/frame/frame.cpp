@@ -101,7 +101,7 @@ Frame::SettingsAccess::SettingsAccess(Frame& frame, Purpose purpose) : frame_(fr
     ++frame.accesses_;
     if (purpose == Reading) return;
     locks_.emplace(frame);
-    ++frame.changes_;
+    if (++frame.changes_ == 1) frame.keepSound_ = false;
 }
 
 Frame::SettingsAccess::~SettingsAccess() {
@@ -125,17 +125,19 @@ Frame::SettingsAccess::~SettingsAccess() {
 
 void Frame::SetUpProcessing() {
     try {
-        TwAudioPlugin::InitProcessing();
-        channels_ = GetProcessingInputChannelCount();
-        effect.SetFormat(channels_, sampleRate);
+        if (!keepSound_) {
+            TwAudioPlugin::InitProcessing();
+            channels_ = GetProcessingInputChannelCount();
+            effect.SetFormat(channels_, sampleRate);
+            effect.ResetParameterSmoothing();
+            ramps.Restart(); // many values may have changed together
+        }
         effect.Update();
-        effect.ResetParameterSmoothing();
         for (TwLFO& modulator : modulators) modulator.InitProcessing(sampleRate);
         meters.input.Prepare(sampleRate);
         meters.sideChain.Prepare(sampleRate);
         meters.output.Prepare(sampleRate);
         meters.gainReduction.Prepare(sampleRate, true);
-        ramps.Restart(); // many values may have changed together
     } catch (...) {
         SwallowException("TwAudioEffectPluginToAudioPluginAdapter::InitProcessing_LockedPart");
     }

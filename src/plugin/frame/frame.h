@@ -37,8 +37,8 @@ public:
     /// presets may arrive by MIDI at any moment.
     ///
     /// With `Changing`, nobody uses the settings while they are replaced: blocks that arrive meanwhile are
-    /// dropped. At the end the processing starts anew, and the host hears of it. Accesses may be nested, but
-    /// never taken by somebody who holds another lock of the plug-in.
+    /// dropped. At the end the processing starts anew, unless the sound is kept, and the host hears of it.
+    /// Accesses may be nested, but never taken by somebody who holds another lock of the plug-in.
     class SettingsAccess {
     public:
         enum Purpose { Reading, Changing };
@@ -48,6 +48,9 @@ public:
         SettingsAccess& operator=(const SettingsAccess&) = delete;
         /// The host shall get all values in the end.
         void ReportParameters() { frame_.report_.parameters = true; }
+        /// What changes here leaves the format alone: the sound goes on, and parameters glide to their new
+        /// values.
+        void KeepSound() { frame_.keepSound_ = frame_.changes_ == 1; }
 
     private:
         TwAudioEffectPluginToAudioPluginAdapter& frame_;
@@ -55,7 +58,10 @@ public:
     };
 
     /// Also ends whatever sounds.
-    void InitProcessing() override { const SettingsAccess restart(*this, SettingsAccess::Changing); }
+    void InitProcessing() override {
+        const SettingsAccess access(*this, SettingsAccess::Changing);
+        keepSound_ = false;
+    }
 
     // Settings. What cannot be read costs only itself; it is thrown at the end.
     /// The whole state.
@@ -181,6 +187,7 @@ private:
     TwLock settingsLock_; // taken before `lockA`
     // With that lock held.
     int accesses_ = 0, changes_ = 0;
+    bool keepSound_ = false;
     struct Report {
         bool processing = false, parameters = false;
     } report_;

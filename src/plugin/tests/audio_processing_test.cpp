@@ -234,6 +234,24 @@ TEST(AudioProcessing, BypassIsTheInputAsLateAsThePlugIn) {
         }
 }
 
+TEST(AudioProcessing, LeavingTheBypassLeavesNoGap) {
+    TestPlugin plugin; // hands its input on, so that the switch cannot be heard
+    plugin.SetUpsamplingFactor(2);
+    plugin.SetChannelCounts(2, 2);
+    constexpr int Block = 100;
+    const Signal in = Tone(0);
+    Signal left(3000), right(3000);
+    for (int done = 0; done < 3000; done += Block) {
+        const float* inputs[TwAudioPlugin::MaxEntries] = {&in[done], &in[done]};
+        float* outputs[TwAudioPlugin::MaxEntries] = {&left[done], &right[done]};
+        plugin.bypass = done < 1000;
+        plugin.ProcessAudio(inputs, outputs, Block, true);
+    }
+    const int latency = plugin.GetLatency();
+    ASSERT_GT(latency, 0);
+    for (const Signal* out : {&left, &right}) EXPECT_LT(Difference(*out, in, latency, latency), 0.01);
+}
+
 TEST(AudioProcessing, LeavingTheBypassPlaysNothingOld) {
     TestPlugin plugin;
     plugin.channelMode = TwChannelMode::Left;

@@ -4,6 +4,7 @@
 #include "product/settings_morph.h"
 #include "test_product.h"
 
+#include <cmath>
 #include <gtest/gtest.h>
 
 namespace {
@@ -59,9 +60,21 @@ TEST_F(Slots, AreThereInTheNextBlockOffline) {
         plugin.Render(4);
         EXPECT_GT(Peak(plugin.Process(512)), 1e-4f);
         plugin.Send(0xC0, 1, 0);
-        EXPECT_LT(Peak(plugin.Process(512)), 1e-6f);
+        EXPECT_LT(std::fabs(plugin.Process(512).back()), 1e-6f) << "after the glide";
         plugin.Send(0xC0, 0, 0);
     }
+}
+
+TEST_F(Slots, ChangeWhileTheSoundGoesOn) {
+    TestProduct changing, steady;
+    changing.offline = steady.offline = true;
+    for (int i = 0; i < 60; ++i) {
+        if (i >= 40) changing.Send(0xC0, i % 2, 0); // all slots are alike
+        const std::vector<float> sound = steady.Process(256);
+        const std::vector<float>& same = changing.Process(256);
+        for (size_t k = 0; k < sound.size(); ++k) ASSERT_NEAR(same[k], sound[k], 1e-5) << i << ", " << k;
+    }
+    EXPECT_GT(Peak(steady.Process(256)), 1e-3f);
 }
 
 TEST_F(Slots, StepThroughPresets) {
