@@ -30,7 +30,8 @@ Frame::TwAudioEffectPluginToAudioPluginAdapter(const TwString& name, TwPluginInt
                [this](TwXMLItem& preset) { return LoadPreset(preset); }},
               currentPreset_),
       loader([this](const TwSettingsLoader::Request& request) {
-          const TwPresets all = presets.LoadPresets(); // no lock shall wait for the disk
+          TwPresets all; // read before, since no lock shall wait for the disk
+          if (request.stepsBefore != 0 || request.steps != 0) all = presets.LoadPresets();
           const SettingsAccess access(*this, SettingsAccess::Reading);
           if (!loader.IsWanted(request)) return; // a whole state has come meanwhile
           if (request.stepsBefore != 0) presets.LoadNextPreset(request.stepsBefore, all);
@@ -93,8 +94,7 @@ int Frame::GetInputBusCount() const {
     return std::min(TwAudioPlugin::GetInputBusCount(), effect.info.inputBuses);
 }
 
-// --- Access to the settings
-// ----------------------------------------------------------------------------------
+// --- Access to the settings --------------------------------------------------------------------------------
 
 Frame::SettingsAccess::SettingsAccess(Frame& frame, Purpose purpose) : frame_(frame) {
     frame.settingsLock_.Lock();
