@@ -267,6 +267,12 @@ public:
         TwEventProcessor* processor = params.processor;
         return Post(processor, std::move(params));
     }
+    /// Whether `Post` would find a handler for it.
+    bool IsWanted(P params) const {
+        H::Prepare(params);
+        TwGlobalLockGuard lock;
+        return this->Accepts(params);
+    }
     void CancelPending() override {
         TwGlobalLockGuard lock;
         if (queue_.IsEmpty()) return;

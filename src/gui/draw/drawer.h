@@ -7,17 +7,11 @@
 #include "core/string.h"
 #include "gui/draw/alpha_mask.h"
 #include "gui/draw/bitmap.h"
+#include "gui/draw/std_items.h"
 
 #include <span>
 
 class TwFont;
-
-// Numbers of what a style offers. The styles define them.
-enum class TwStdIcon : int32_t;
-enum class TwStdBitmap : int32_t;
-enum class TwStdFont : int32_t; // -1: the font of the control that is painted
-enum class TwStdColor : int32_t;
-enum class TwStyleMetric : int32_t;
 
 /// How a text lies in its rectangle: one flag for each direction, and whether it may wrap. Without any it
 /// starts at the upper left corner.

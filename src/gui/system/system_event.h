@@ -17,11 +17,17 @@ struct TwSystemEvent {
         MiddleDoubleClick = 8,
         MouseMove = 9,
         Wheel = 10,
+        MouseEnter = 11,
         MouseLeave = 12,
         KeyDown = 13,
         KeyUp = 14,
         Character = 15,
-        Activation = 18
+        // These come from the tree of controls, not from the screen, but for Activation.
+        FocusGained = 16,
+        FocusLost = 17,
+        Activation = 18,
+        CollapsedChanged = 19,
+        Hidden = 20
     };
     enum State : uint8_t {
         LeftButton = 1,

@@ -1,0 +1,26 @@
+// Measuring and drawing of what buttons, items and captions show, and ready-made contents.
+#pragma once
+
+#include "gui/draw/drawer.h"
+#include "values/content_data.h"
+
+using TwContent = TwSharedPtr<TwContentData>;
+
+TwContent IconContent(TwStdIcon icon);
+TwContent BitmapContent(TwStdBitmap bitmap);
+TwContent PictureContent(std::shared_ptr<const TwBitmap> picture);
+TwContent TextAndIconContent(const TwString& text, TwStdIcon icon,
+                             TwContentData::ImagePlace place = TwContentData::ImagePlace::Left);
+/// Rich text from its markup.
+TwContent MarkupContent(const TwString& markup);
+
+// All sizes include the borders.
+
+/// Without any wrapping.
+TwVector2DT<int> GetNaturalSize(const TwContentData& content, TwDrawer& drawer);
+/// That of the widest word, or of the whole line where nothing may wrap.
+int GetMinimalWidth(const TwContentData& content, TwDrawer& drawer);
+int MeasureHeightForWidth(const TwContentData& content, TwDrawer& drawer, int width);
+int MeasureWidthForHeight(const TwContentData& content, TwDrawer& drawer, int height);
+
+void DrawContent(const TwContentData& content, TwDrawer& drawer, const TwRect& rect);

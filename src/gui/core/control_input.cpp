@@ -1,0 +1,226 @@
+#include "gui/core/control.h"
+#include "gui/core/style.h"
+#include "gui/core/window.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Of a press, a release or a double click: the bit of its button.
+int GetButton(TwSystemEvent::Type type) {
+    return type <= TwSystemEvent::MiddleDoubleClick ? 1 << (type % 3) : 0;
+}
+bool IsDown(TwSystemEvent::Type type) { return type <= TwSystemEvent::MiddleDown; }
+bool IsUp(TwSystemEvent::Type type) {
+    return type >= TwSystemEvent::LeftUp && type <= TwSystemEvent::MiddleUp;
+}
+bool IsDoubleClick(TwSystemEvent::Type type) {
+    return type >= TwSystemEvent::LeftDoubleClick && type <= TwSystemEvent::MiddleDoubleClick;
+}
+
+} // namespace
+
+int TwControl::GetWheelSteps(const TwSystemEvent& event) {
+    if (std::abs(event.wheel) >= 120) return event.wheel / 120;
+    return (event.wheel > 0) - (event.wheel < 0);
+}
+
+// Finding controls.
+
+TwControl* TwControl::GetChildAt(TwVector2DT<int> point) const {
+    for (TwControl* child : children_) {
+        const TwVector2DT<int> origin = child->windowOrigin_;
+        if (child->visible_ && child->visibleRect_.Contains(point.x - origin.x, point.y - origin.y))
+            return child;
+    }
+    return nullptr;
+}
+
+TwControl* TwControl::GetDeepestControlAt(TwVector2DT<int> point) {
+    TwControl* control = this;
+    while (TwControl* child = control->GetChildAt(point)) control = child;
+    return control;
+}
+
+// Events.
+
+bool TwControl::DispatchSystemEvent(const TwSystemEvent& event) {
+    return event.type < TwSystemEvent::KeyDown ? DispatchMouse(event) : DispatchKey(event);
+}
+
+/// To the child under the mouse, and from there back up until somebody uses it.
+bool TwControl::DispatchMouse(const TwSystemEvent& event) {
+    const TwControlWatch watch(*this);
+    if (!HasMouseCapture()) {
+        TwControl* const child = GetChildAt({event.x, event.y});
+        if (child && child->receivesMouse && child->IsEnabledInTree() &&
+            (child->DispatchMouse(event) || !watch))
+            return true;
+    }
+    if (IsUp(event.type) && !(pressedButtons_ & GetButton(event.type))) return false;
+    if (HandleEvent(event) || !watch) return true;
+    // Presses end here, or the control behind would answer them. Captions let them through: the window is
+    // dragged there.
+    return IsDown(event.type) && parent_ && !independentOfParent;
+}
+
+/// To the control with the focus. Those around it only look for their shortcuts.
+bool TwControl::DispatchKey(const TwSystemEvent& event) {
+    TwControl* control = ContainsFocus() ? window_->focused_ : this;
+    const TwControlWatch watch(*control);
+    if (control->HandleEvent(event) || !watch) return true;
+    for (; control; control = control == this ? nullptr : control->parent_)
+        if (control->PostKeyboardShortcut(event, 0)) return true;
+    return false;
+}
+
+bool TwControl::HandleEvent(const TwSystemEvent& event) {
+    const TwControlWatch watch(*this);
+    BeforeSystemEvent(event);
+    if (!watch) return true;
+    const bool used = OnSystemEvent(event);
+    if (!watch) return true;
+    AfterSystemEvent(event);
+    return used || !watch;
+}
+
+void TwControl::BeforeSystemEvent(const TwSystemEvent& event) {
+    const bool looksDifferent = hoverLook && !passive;
+    if (IsDown(event.type) || IsDoubleClick(event.type)) {
+        const TwControlWatch watch(*this);
+        if (IsDown(event.type)) SetFocus();
+        if (!watch) return;
+        if (capturesMouse || event.type != TwSystemEvent::LeftDown) CaptureMouse();
+        pressedButtons_ |= GetButton(event.type);
+        if (looksDifferent) Invalidate();
+    } else if (event.type == TwSystemEvent::MouseEnter) {
+        if (looksDifferent) Invalidate();
+    } else if (event.type == TwSystemEvent::FocusGained || event.type == TwSystemEvent::FocusLost) {
+        if (!passive) Invalidate();
+    }
+}
+
+void TwControl::AfterSystemEvent(const TwSystemEvent& event) {
+    if (IsUp(event.type)) {
+        pressedButtons_ &= ~GetButton(event.type);
+        if (!pressedButtons_) ReleaseMouseCapture();
+    } else if (event.type == TwSystemEvent::MouseLeave || event.type == TwSystemEvent::Hidden) {
+        pressedButtons_ = 0;
+    } else if (!IsDoubleClick(event.type)) {
+        return;
+    }
+    if (hoverLook && !passive) Invalidate();
+    const TwVector2DT<int> point = ToControl(event);
+    if (event.type > TwSystemEvent::MiddleDoubleClick || !contentRect_.Contains(point.x, point.y)) return;
+    TwEvent<TwOnClickParams>* const clicks[] = {&OnClick,       &OnRightClick,       &OnMiddleClick,
+                                                &OnDoubleClick, &OnRightDoubleClick, &OnMiddleDoubleClick};
+    clicks[event.type - TwSystemEvent::LeftUp]->Post(&GetGui().events, {{nullptr, this}, event.x, event.y});
+}
+
+bool TwControl::OnSystemEvent(const TwSystemEvent& event) {
+    if (event.type != TwSystemEvent::KeyDown && event.type != TwSystemEvent::KeyUp) return false;
+    const bool isDown = event.type == TwSystemEvent::KeyDown;
+    switch (event.key) {
+    case TwKeyTab:
+        if (isDown) event.state& TwSystemEvent::Shift ? FocusPrevious() : FocusNext();
+        return true;
+    case TwKeyLeft:
+    case TwKeyUp:
+        if (isDown) FocusPrevious();
+        return true;
+    case TwKeyRight:
+    case TwKeyDown:
+        if (isDown) FocusNext();
+        return true;
+    case TwKeyEscape:
+        if (!window_->closeOnEscape) return false;
+        if (isDown && window_->OnCloseRequest()) window_->Cancel();
+        return true;
+    default: return false;
+    }
+}
+
+/// A release only tells whether there is such a shortcut, so that nobody else gets it.
+bool TwControl::PostKeyboardShortcut(const TwSystemEvent& event, uint8_t kind) {
+    if (event.type != TwSystemEvent::KeyDown && event.type != TwSystemEvent::KeyUp) return false;
+    TwOnKeyboardShortcutParams params{{nullptr, this}, event.key, event.state, event.x, event.y, kind};
+    return event.type == TwSystemEvent::KeyDown ? OnKeyboardShortcut.Post(&GetGui().events, params)
+                                                : OnKeyboardShortcut.IsWanted(params);
+}
+
+// The keyboard focus.
+
+bool TwControl::IsFocused() const { return window_->focused_ == this; }
+
+bool TwControl::ContainsFocus() const {
+    for (const TwControl* control = window_->focused_; control; control = control->parent_)
+        if (control == this) return true;
+    return false;
+}
+
+bool TwControl::CanTakeFocus() const {
+    return tabStop && receivesMouse && IsEnabledInTree() && (IsShowing() || !window_->IsOpen());
+}
+
+void TwControl::SetFocus() {
+    if (IsFocused() || !CanTakeFocus()) return;
+    TwControl* const old = std::exchange(window_->focused_, this);
+    const TwControlWatch watch(*this);
+    TwSystemEvent event;
+    event.type = TwSystemEvent::FocusLost;
+    if (old) old->HandleEvent(event);
+    event.type = TwSystemEvent::FocusGained;
+    if (watch && IsFocused()) HandleEvent(event);
+}
+
+/// The order is that of the tree, parents first, in a circle.
+TwControl* TwControl::FindFocusable(bool forward) {
+    std::vector<TwControl*> order{window_};
+    for (size_t i = 0; i < order.size(); ++i)
+        order.insert(order.begin() + i + 1, order[i]->children_.begin(), order[i]->children_.end());
+    const size_t count = order.size();
+    size_t place = std::ranges::find(order, this) - order.begin();
+    for (size_t i = 1; i < count; ++i) {
+        place = (place + (forward ? 1 : count - 1)) % count;
+        if (order[place]->CanTakeFocus()) return order[place];
+    }
+    return this;
+}
+
+void TwControl::FocusNext() { FindFocusable(true)->SetFocus(); }
+void TwControl::FocusPrevious() { FindFocusable(false)->SetFocus(); }
+
+// The mouse.
+
+void TwControl::CaptureMouse() { window_->capture_ = this; }
+void TwControl::ReleaseMouseCapture() { window_->capture_ = nullptr; }
+bool TwControl::HasMouseCapture() const { return window_->capture_ == this; }
+
+/// Those that the mouse has left hear of it, the innermost first.
+void TwControl::SetHoverChild(TwControl* child) {
+    if (child == hoverChild_) return;
+    const TwControlWatch watch(*this);
+    TwSystemEvent event;
+    if (TwControl* const old = hoverChild_) {
+        const TwControlWatch oldWatch(*old);
+        old->SetHoverChild(nullptr);
+        if (oldWatch) {
+            old->mouseInside_ = false;
+            event.type = TwSystemEvent::MouseLeave;
+            old->HandleEvent(event);
+        }
+        if (!watch) return;
+    }
+    hoverChild_ = child;
+    if (!child) return;
+    child->mouseInside_ = true;
+    event.type = TwSystemEvent::MouseEnter;
+    child->HandleEvent(event);
+}
+
+TwStdCursor TwControl::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
+    if (!passive || !parent_) return TwStdCursor::Arrow;
+    return parent_->GetCursorAt({point.x + windowOrigin_.x - parent_->windowOrigin_.x,
+                                 point.y + windowOrigin_.y - parent_->windowOrigin_.y},
+                                image);
+}

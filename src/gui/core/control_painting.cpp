@@ -1,0 +1,68 @@
+#include "core/exception.h"
+#include "gui/core/style.h"
+#include "gui/core/styled_drawer.h"
+#include "gui/core/window.h"
+
+namespace {
+
+TwRect Move(const TwRect& rect, TwVector2DT<int> by) {
+    return {rect.left + by.x, rect.top + by.y, rect.right + by.x, rect.bottom + by.y};
+}
+
+} // namespace
+
+void TwControl::Invalidate(const TwRect& area) {
+    if (!window_->paintingEnabled_ || !IsShowing()) return;
+    const TwRect visible = area.Intersect(visibleRect_);
+    if (!visible.IsEmpty()) window_->native_.Invalidate(Move(visible, windowOrigin_));
+}
+
+uint8_t TwControl::GetDrawState() const {
+    uint8_t state = 0;
+    if (IsEnabledInTree()) state |= TwDrawEnabled;
+    if (IsFocused()) state |= TwDrawFocused;
+    if (mouseInside_ && hoverLook) state |= TwDrawHovered;
+    if ((pressedButtons_ & 1) && pressedLook) state |= TwDrawPressed;
+    return state;
+}
+
+TwColor TwControl::GetColor(TwStdColor color) const {
+    return GetStyle().GetStdColor(color, this, GetDrawState());
+}
+
+void TwControl::DrawBackground(TwDrawer& drawer) { GetStyle().PaintControl(*this, drawer); }
+
+/// All that can be seen in that area of the window, from behind to front. Controls are translucent, so
+/// whoever changed is painted together with what lies behind it.
+void TwControl::PaintTree(TwDrawer& window, const TwRect& area) {
+    const TwRect visible = Move(visibleRect_, windowOrigin_).Intersect(area);
+    if (!visible_ || visible.IsEmpty()) return;
+    if (controlType_ != TwControlType::Empty) {
+        const TwDrawerClipGuard clip(window, visible);
+        try {
+            TwStyledDrawer drawer(window, *this);
+            DrawBackground(drawer);
+            if (!collapsed_) Paint(drawer);
+        } catch (...) {
+            SwallowException("TwControl::Paint"); // the others still show
+        }
+    }
+    for (TwControl* child : children_) child->PaintTree(window, visible);
+}
+
+TwStyledDrawer::TwStyledDrawer(TwDrawer& window, const TwControl& control)
+    : TwDrawer(&window, control.GetWindowOrigin(), control.GetSize()), control_(control),
+      style_(control.GetStyle()), drawState_(control.GetDrawState()) {}
+
+TwFont* TwStyledDrawer::GetStdFont(TwStdFont font) {
+    return style_.GetStdFont(font == TwStdFont::OfControl ? control_.GetFont() : font);
+}
+
+TwColor TwStyledDrawer::GetStdColor(TwStdColor color) {
+    return style_.GetStdColor(color, &control_, drawState_);
+}
+
+int TwStyledDrawer::GetControlAlpha() {
+    return style_.GetMetric(drawState_ & TwDrawEnabled ? TwStyleMetric::AlphaEnabled
+                                                       : TwStyleMetric::AlphaDisabled);
+}

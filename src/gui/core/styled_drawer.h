@@ -1,0 +1,27 @@
+#pragma once
+
+#include "gui/core/style.h"
+
+/// The drawer that a control gets: it shifts to the control's corner and answers what the style has for this
+/// control in its present state. Without a parent it only measures and answers.
+class TwStyledDrawer final : public TwDrawer {
+public:
+    TwStyledDrawer(TwDrawer& parent, const TwControl& control);
+    explicit TwStyledDrawer(const TwControl& control);
+
+    const TwBitmap* GetStdIcon(TwStdIcon icon) override { return style_.GetStdIcon(icon); }
+    const TwBitmap* GetStdBitmap(TwStdBitmap bitmap) override { return style_.GetStdBitmap(bitmap); }
+    TwFont* GetStdFont(TwStdFont font) override;
+    TwColor GetStdColor(TwStdColor color) override;
+    int GetMetric(TwStyleMetric metric) override { return style_.GetMetric(metric); }
+    int GetControlAlpha() override;
+    int ScaleX(int x) override { return style_.ScaleX(x); }
+    int ScaleY(int y) override { return style_.ScaleY(y); }
+    uint8_t GetDrawState() override { return drawState_; }
+    void SetDrawState(uint8_t state) override { drawState_ = state; }
+
+private:
+    const TwControl& control_;
+    const TwStyle& style_;
+    uint8_t drawState_;
+};
