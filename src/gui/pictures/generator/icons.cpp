@@ -112,12 +112,12 @@ constexpr Cursor cursors[] = {
     {{"wait", "f4,2 12,2 12,3.6 9,8 12,12.4 12,14 4,14 4,12.4 7,8 4,3.6"}},
     {{"cross", "8,1 8,15;1,8 15,8"}},
     {{"ibeam", "5.5,2 7.5,2.5 8,3.5 8,12.5 7.5,13.5 5.5,14;10.5,2 8.5,2.5 8,3.5;10.5,14 8.5,13.5 8,12.5"}},
-    {{"link", "f6,1 7.5,1.5 7.7,6 12.5,7.2 13.7,8.6 13.2,12 12,15 6.5,15 2.3,9 3.7,8 5.3,9.4 5.2,1.6"},
+    {{"link", "f6,1 7.5,1.5 7.7,6 12.5,7.2 13.7,8.6 13.2,12 12,14.7 6.3,14.7 2.3,9 3.7,8 5.3,9.4 5.2,1.6"},
      10,
      2},
     {{"no", "o8,8,5.7;4,4 12,12"}},
-    {{"pen", "2.5,13.5 3.5,10 10.5,3 13,5.5 6,12.5 2.5,13.5"}, 4, 20},
-    {{"eraser", "2.5,9.5 8.5,3.5 13,8 8.5,12.5 5.5,12.5 2.5,9.5;5.5,6.5 10,11"}, 4, 14},
+    {{"pen", "2.5,13.5 3.5,10 10.5,3 13,5.5 6,12.5 2.5,13.5"}, 4, 20, true},
+    {{"eraser", "2.5,9.5 8.5,3.5 13,8 8.5,12.5 5.5,12.5 2.5,9.5;5.5,6.5 10,11"}, 4, 14, true},
     {{"selection", "8,1 8,6;8,10 8,15;1,8 6,8;10,8 15,8"}},
     {{"move", "8,2 8,14;2,8 14,8;6,4 8,2 10,4;6,12 8,14 10,12;4,6 2,8 4,10;12,6 14,8 12,10"}},
     {{"size", "4,4 12,12;4,8 4,4 8,4;12,8 12,12 8,12"}},
@@ -190,16 +190,21 @@ TwBitmap DrawCursor(const Cursor& cursor) {
     const auto isBlack = [&](int x, int y) {
         return x >= 0 && y >= 0 && x < Size && y < Size && pixels[y * Size + x].alpha > 127;
     };
+    const auto isWhite = [&](int x, int y) {
+        for (int i = 0; i < 9; ++i)
+            if (isBlack(x + i % 3 - 1, y + i / 3 - 1)) return true;
+        if (!cursor.isSolid) return false;
+        bool left = false, right = false;
+        for (int i = 0; i < Size; ++i) (i < x ? left : right) |= isBlack(i, y);
+        return left && right;
+    };
     std::vector<TwColor> drawn(Size * Size);
     for (int y = 0; y < Size; ++y)
-        for (int x = 0; x < Size; ++x) {
-            bool hasNeighbour = false;
-            for (int i = 0; i < 9; ++i) hasNeighbour |= isBlack(x + i % 3 - 1, y + i / 3 - 1);
+        for (int x = 0; x < Size; ++x)
             if (isBlack(x, y))
                 drawn[y * Size + x] = Rgba(0x000000FF);
-            else if (hasNeighbour)
+            else if (isWhite(x, y))
                 drawn[y * Size + x] = Rgba(0xFFFFFFFF);
-        }
     std::copy(drawn.begin(), drawn.end(), pixels);
     return bitmap;
 }

@@ -9,9 +9,10 @@ using StyleFonts = std::vector<std::pair<TwString, std::vector<uint8_t>>>;
 
 // Pictures for the people who change the look.
 
-/// Every picture of the program.
-TwBitmap DrawSheet(const Palette& palette, const StyleFonts& fonts);
+/// These pictures and those of the program itself.
+TwBitmap DrawSheet(const std::vector<NamedPicture>& pictures, const Palette& palette,
+                   const StyleFonts& fonts);
 /// Texts in all sizes, shapes, lines, curves and pictures over each other.
-TwBitmap DrawPage(const Palette& palette, const StyleFonts& fonts);
+TwBitmap DrawPage(const std::vector<NamedPicture>& pictures, const Palette& palette, const StyleFonts& fonts);
 
 void SavePicture(const TwBitmap& bitmap, const TwString& path);

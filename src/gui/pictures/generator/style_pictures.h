@@ -24,6 +24,6 @@ struct NamedPicture {
     const Cursor* cursor = nullptr;
 };
 
-/// All that a style file names. Pictures that do not exist in many sizes anyway come a second time with "@2"
-/// behind their name, twice as large.
-std::vector<NamedPicture> DrawStylePictures(const Palette& palette);
+/// All that a style needs: those that controls ask for by name, and those that its definition names. Pictures
+/// that do not exist in many sizes anyway come a second time with "@2" behind their name, twice as large.
+std::vector<NamedPicture> DrawStylePictures(const TwXMLItem& definition, const Palette& palette);
