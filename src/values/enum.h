@@ -67,8 +67,9 @@ void StoreEnum(const TwStoreContext& context, const TwString& name, int32_t& cho
 namespace TwVocabularies {
 
 // Styles and windows.
-extern const TwVocabulary StdIcon, StdBitmap, StdCursor, StdFont, StdColor, HorizontalObjectLayout,
-    VerticalObjectLayout, ControlType, CaptionType, ModalValue, CheckBoxState, ColorOp, BitmapFill, Alignment;
+extern const TwVocabulary StdIcon, StdBitmap, StdCursor, StdFont, StdColor, StyleMetric,
+    HorizontalObjectLayout, VerticalObjectLayout, ControlType, CaptionType, ModalValue, CheckBoxState,
+    ColorOp, BitmapFill, Alignment;
 extern const TwVocabulary Language, Country, ThreadPriority;
 
 // The plug-in and its drivers.

@@ -20,6 +20,33 @@ constexpr const char* stdFontNames[] = {"normal", "bold",   "italic", "small",
                                         "large1", "large2", "large3", "large4"};
 constexpr const char* stdColorNames[] = {"text", "shape", "highlight", "light",
                                          "dark", "red",   "green",     "blue"};
+constexpr const char* styleMetricNames[] = {"deflayoutspace",
+                                            "scrollerlayoutspace",
+                                            "xspaceintwcontent",
+                                            "yspaceintwcontent",
+                                            "xborderintwcontent",
+                                            "yborderintwcontent",
+                                            "defaultlistboxitemheight",
+                                            "listboxitemcheckboxsize",
+                                            "defaulttreeitemheight",
+                                            "treeitemcheckboxsize",
+                                            "alphaenabled",
+                                            "alphadisabled",
+                                            "tabsetleftsize",
+                                            "tabsetrightsize",
+                                            "tabsetoverlapsize",
+                                            "menubarleftsize",
+                                            "menubarrightsize",
+                                            "menubaroverlapsize",
+                                            "checkboxiconsize",
+                                            "maxstdiconsizex",
+                                            "maxstdiconsizey",
+                                            "maxstdbitmapsizex",
+                                            "maxstdbitmapsizey",
+                                            "hsplittersize",
+                                            "vsplittersize",
+                                            "windowbordersizex",
+                                            "windowbordersizey"};
 constexpr const char* horizontalObjectLayoutNames[] = {"Left", "Center", "Right"};
 constexpr const char* verticalObjectLayoutNames[] = {"Top", "Center", "Bottom"};
 constexpr const char* controlTypeNames[] = {
@@ -146,6 +173,7 @@ constinit const TwVocabulary StdBitmap = MakeVocabulary<stdBitmapNames>();
 constinit const TwVocabulary StdCursor = MakeVocabulary<stdCursorNames>();
 constinit const TwVocabulary StdFont = MakeVocabulary<stdFontNames>();
 constinit const TwVocabulary StdColor = MakeVocabulary<stdColorNames>();
+constinit const TwVocabulary StyleMetric = MakeVocabulary<styleMetricNames>();
 constinit const TwVocabulary HorizontalObjectLayout = MakeVocabulary<horizontalObjectLayoutNames>();
 constinit const TwVocabulary VerticalObjectLayout = MakeVocabulary<verticalObjectLayoutNames>();
 constinit const TwVocabulary ControlType = MakeVocabulary<controlTypeNames>();

@@ -69,6 +69,9 @@ public:
     int GetExtraSpacing() const { return extraSpacing_; }
     void SetExtraSpacing(int pixels) { extraSpacing_ = pixels; }
 
+    /// Another number whenever glyphs may have changed; no two fonts ever share one.
+    uint32_t GetRevision() const { return revision_; }
+
     /// Valid until the font's size, style or face changes.
     const TwGlyph& GetGlyph(char16_t character);
     int GetAdvance(char16_t character) { return GetGlyph(character).advanceX + extraSpacing_; }
@@ -95,6 +98,7 @@ private:
     int descent_ = 0;
     int lineHeight_ = 0;
     int extraSpacing_ = 0;
+    uint32_t revision_ = 0;
 
     using Page = std::array<std::unique_ptr<TwGlyph>, 256>;
     std::array<std::unique_ptr<Page>, 256> glyphs_;
