@@ -30,6 +30,8 @@ public:
         --count_;
         return item;
     }
+    /// The newest. Only when not empty.
+    const T& Last() { return At(count_ - 1); }
     /// Removes every item equal to `item`; the others keep their order.
     void Remove(const T& item) {
         int kept = 0;

@@ -41,7 +41,7 @@ bool TwPresetManager::Load(TwXMLItem& content) {
         throw;
     }
     SetCurrentIndex(index);
-    if (loaded) applied.Post(&GlobalEventProcessor(), {});
+    if (loaded) ++applied;
     return loaded;
 }
 

@@ -3,7 +3,6 @@
 // window's content.
 #pragma once
 
-#include "core/event.h"
 #include "io/store.h"
 #include "presets/document.h"
 
@@ -92,8 +91,8 @@ public:
     /// As "CurrentPresetIndex". Reading an item without it leaves the index as it is.
     void StoreCurrentPresetIndex(const TwStoreContext& context);
 
-    /// Posted to the GUI thread after a preset was loaded.
-    TwEvent<TwOnNotifyParams> applied;
+    /// How many presets were loaded, on any thread. Editors compare it with what they have shown.
+    std::atomic<uint32_t> applied = 0;
 
     /// Where these presets are exchanged with those of other users; empty: they are not.
     TwString exchangeAddress;

@@ -15,11 +15,6 @@ protected:
     Thing thing;
 };
 
-struct Listener : TwEventTarget {
-    void OnApplied(const TwOnNotifyParams&) { ++count; }
-    int count = 0;
-};
-
 } // namespace
 
 TEST_F(Manager, StoresAndLoads) {
@@ -33,8 +28,6 @@ TEST_F(Manager, StoresAndLoads) {
     EXPECT_EQ(root.GetSubItems()[0]->GetAttribute("name"), "Robot & friends");
     EXPECT_EQ(root.GetSubItems()[0]->GetAttribute("compressed"), "1");
 
-    Listener listener;
-    thing.presets.applied.Connect<&Listener::OnApplied>(&listener);
     Thing other; // another instance
     other.Store("2");
     thing.value = "changed";
@@ -42,9 +35,7 @@ TEST_F(Manager, StoresAndLoads) {
     EXPECT_EQ(thing.value, "1");
     EXPECT_TRUE(thing.presets.LoadNextPreset(1));
     EXPECT_EQ(thing.value, "2");
-    EXPECT_EQ(listener.count, 0) << "not on the caller's thread";
-    GlobalEventProcessor().ProcessEvents();
-    EXPECT_EQ(listener.count, 2);
+    EXPECT_EQ(thing.presets.applied, 2u);
 }
 
 TEST_F(Manager, StepsRoundAndRound) {

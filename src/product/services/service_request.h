@@ -11,7 +11,7 @@
 ///     limits) {
 ///         return ExchangeOnline(*document, ServiceSettings().GetExchangeAddress(), limits);
 ///     });
-///     request->eventProcessor = &GlobalEventProcessor();
+///     request->eventProcessor = &gui.events;
 ///     request->finished.Connect<&Window::OnExchanged>(this);
 ///     request->Start();
 ///
