@@ -170,9 +170,7 @@ void TwControl::Notify() { OnNotify.Fire({{nullptr, this}}); }
 void TwControl::NotifyValueChanged() { OnValueChanged.Fire({{nullptr, this}}); }
 void TwControl::PostNotify() { OnNotify.Post(&GetGui().events, {{nullptr, this}}); }
 
-bool TwControl::OnDropFiles(const std::vector<TwString>& paths) {
-    return parent_ && parent_->OnDropFiles(paths);
-}
+bool TwControl::OnDropFiles(const TwStringList& paths) { return parent_ && parent_->OnDropFiles(paths); }
 
 // An unnamed control goes by its place among its siblings.
 static TwString GetStateName(const TwControl& control) {

@@ -148,6 +148,8 @@ public:
     bool DispatchSystemEvent(const TwSystemEvent& event);
     /// Gets the events of the window that no control used.
     void RegisterWithWindow();
+    /// Puts the pointer there, in the window's pixels, so that a drag meets no edge of the screen.
+    bool SetMousePosition(TwVector2DT<int> windowPoint);
     /// Calls `OnTimer` again and again; 0 ends it.
     void SetTimer(int milliseconds);
 
@@ -230,7 +232,7 @@ protected:
     /// Of the window, when no control used it and the control is registered there.
     virtual bool OnUnusedEvent(const TwSystemEvent&) { return false; }
     virtual void OnTimer() { Invalidate(); }
-    virtual bool OnDropFiles(const std::vector<TwString>& paths);
+    virtual bool OnDropFiles(const TwStringList& paths);
     virtual void OnCollapsedChanged() {}
     /// Every time that its place or size may have changed.
     virtual void OnResized();

@@ -218,6 +218,12 @@ void TwControl::SetHoverChild(TwControl* child) {
     child->HandleEvent(event);
 }
 
+bool TwControl::SetMousePosition(TwVector2DT<int> point) {
+    const TwVector2DT<int> corner = window_->native_.GetPosition();
+    GetGui().MovePointer({corner.x + point.x, corner.y + point.y});
+    return true;
+}
+
 TwStdCursor TwControl::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
     if (!passive || !parent_) return TwStdCursor::Arrow;
     return parent_->GetCursorAt({point.x + windowOrigin_.x - parent_->windowOrigin_.x,

@@ -77,17 +77,15 @@ void TwWindow::Cancel() {
     EndModal(TwModalValue::Cancel);
 }
 
-void TwWindow::Close() {
-    if (!IsOpen()) return;
-    native_.Close();
-}
+void TwWindow::Close() { native_.Close(); }
 
 /// However it was closed.
 void TwWindow::OnNativeClosed() {
+    SaveStateFile();
     blocksOwner_ = false;
+    frameDrag_ = {};
     then_ = {};
     ended_.CancelPending();
-    for (size_t i = 0; i < ownedWindows_.size(); ++i) ownedWindows_[i]->Close();
     SetHoverChild(nullptr);
     capture_ = nullptr;
     SendHidden();
@@ -99,6 +97,15 @@ TwWindow* TwWindow::GetBlockingWindow() {
         if (window->blocksOwner_) return window;
     }
     return nullptr;
+}
+
+GuiWindow* TwWindow::Native::GetBlocker() {
+    TwWindow* const front = window_.GetBlockingWindow();
+    return front ? &front->native_ : nullptr;
+}
+
+void TwWindow::OnCloseButton() {
+    if (OnCloseRequest()) Cancel();
 }
 
 // Arranging.
@@ -113,6 +120,9 @@ void TwWindow::LayoutWindow() {
         const uint8_t plasticity = GetPlasticity();
         resizableX = plasticity & 1;
         resizableY = plasticity & 2;
+        LoadStateFile();
+        native_.SetSizeLimits(minimalSize, {resizableX ? TwBitmap::MaxSide : GetFullSize().x,
+                                            resizableY ? TwBitmap::MaxSide : GetFullSize().y});
     }
     paintingEnabled_ = true;
     UpdateClientAreas();
@@ -125,8 +135,9 @@ void TwWindow::LayoutWindow() {
 }
 
 TwRect TwWindow::GetWorkArea() const {
-    TwWindowSystem* const system = gui_.GetSystem();
-    return system ? system->GetWorkArea() : TwRect{0, 0, 1023, 767};
+    const TwWindow& window = owner_ && !IsOpen() ? *owner_ : *this;
+    const TwVector2DT<int> corner = window.native_.GetPosition(), size = window.GetSize();
+    return gui_.GetWorkArea(TwVector2DT<int>{corner.x + size.x / 2, corner.y + size.y / 2});
 }
 
 void TwWindow::OnSizeChanged() {
@@ -149,27 +160,41 @@ TwBitmap TwWindow::TakePicture() {
 // Input.
 
 bool TwWindow::HandleNativeEvent(const TwSystemEvent& event) {
-    if (GetBlockingWindow()) return true;
+    if (ContinueFrameDrag(event)) return true;
     const TwControlWatch watch(*this);
-    const bool isMouse = event.type < TwSystemEvent::KeyDown;
-    const TwVector2DT<int> point{event.x, event.y};
     if (event.type == TwSystemEvent::MouseLeave) {
-        if (!capture_) SetHoverChild(nullptr);
+        if (capture_) capture_->DispatchSystemEvent(event);
+        if (!watch) return true;
+        capture_ = nullptr;
+        SetHoverChild(nullptr);
         return true;
     }
-    if (isMouse && !capture_) UpdateHover(point);
+    const TwVector2DT<int> point{event.x, event.y};
+    const auto updateMouse = [&] {
+        if (watch && event.IsMouse() && !capture_) UpdateHover(point);
+        if (watch && event.IsMouse()) UpdateCursor(point);
+    };
+    updateMouse();
     if (!watch) return true;
-    bool used = !isMouse && PostKeyboardShortcut(event, 1);
-    if (!used) used = (isMouse && capture_ ? capture_ : this)->DispatchSystemEvent(event);
-    if (!watch) return true;
-    for (size_t i = 0; !used && watch && i < registeredControls_.size(); ++i)
+    bool used = PostKeyboardShortcut(event, 1) ||
+                (event.IsMouse() && capture_ ? capture_ : this)->DispatchSystemEvent(event);
+    for (size_t i = 0; watch && !used && i < registeredControls_.size(); ++i)
         used = registeredControls_[i]->OnUnusedEvent(event);
     if (!watch) return true;
-    if (isMouse) {
-        if (!capture_) UpdateHover(point);
-        if (watch) UpdateCursor(point);
-    }
-    return used;
+    if (!used && event.type == TwSystemEvent::LeftDown) used = BeginFrameDrag(event);
+    if (!event.IsMouse() || event.type == TwSystemEvent::MouseMove) return used;
+    updateMouse(); // what is under it may have changed
+    return used || !watch;
+}
+
+TwControl* TwWindow::FindDropTarget(int x, int y) {
+    TwControl* control = GetDeepestControlAt({x, y});
+    while (control && !control->acceptsDroppedFiles) control = control->GetParent();
+    return control;
+}
+
+void TwWindow::Native::HandleFiles(const TwStringList& paths, int x, int y) {
+    if (TwControl* const target = window_.FindDropTarget(x, y)) target->OnDropFiles(paths);
 }
 
 void TwWindow::UpdateHover(TwVector2DT<int> point) {

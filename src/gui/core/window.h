@@ -37,6 +37,8 @@ public:
     /// As a menu: at that point of the owner, closed by a click elsewhere.
     bool OpenAsPopUp(TwVector2DT<int> position);
     bool IsOpen() const { return native_.IsOpen(); }
+    /// Its size, place and title on the screen; what can be asked of every window.
+    GuiWindow& GetNative() { return native_; }
 
     /// The first result stands.
     void EndModal(TwModalValue result);
@@ -45,6 +47,15 @@ public:
     void Cancel();
     /// Takes it off the screen, without a result.
     void Close();
+
+    // These act on windows that the user may resize.
+    void Maximize();
+    void Restore();
+    void ToggleMaximize() { native_.IsMaximized() ? Restore() : Maximize(); }
+    bool CanMinimize() const;
+    void Minimize();
+    /// Asks first.
+    void OnCloseButton();
 
     /// The front-most of the windows that keep input from this one; null when there is none.
     TwWindow* GetBlockingWindow();
@@ -84,6 +95,13 @@ public:
 
     bool resizableX = true, resizableY = true;
     bool closeOnEscape = true;
+    bool draggable = true; // by its caption
+    bool helpKeyEnabled = true;
+    bool autoSaveState = true; // in a file, when the window has a name
+    bool saveWindowPos = true, saveWindowSize = true;
+    bool saveOnAcceptOnly = false;
+    bool mouseWhileInactive = false;
+    int frameBorder = 6; // where the edges can be dragged
 
 protected:
     /// False keeps it open.
@@ -100,6 +118,12 @@ private:
     private:
         void Paint(TwDrawer& drawer, const TwRect& area) override { window_.PaintTree(drawer, area); }
         bool HandleEvent(const TwSystemEvent& event) override { return window_.HandleNativeEvent(event); }
+        GuiWindow* GetBlocker() override;
+        bool TakesMouseWhileInactive(int, int) override { return window_.mouseWhileInactive; }
+        bool AcceptsFiles(int x, int y) override { return window_.FindDropTarget(x, y) != nullptr; }
+        void HandleFiles(const TwStringList& paths, int x, int y) override;
+        void OnResized() override { window_.Resize(GetSize()); }
+        void OnDismissed() override { window_.Cancel(); }
         void OnClosed() override { window_.OnNativeClosed(); }
 
         TwWindow& window_;
@@ -107,11 +131,27 @@ private:
 
     bool HandleNativeEvent(const TwSystemEvent& event);
     void OnNativeClosed();
+    TwControl* FindDropTarget(int x, int y);
     void OnSizeChanged();
     void UpdateHover(TwVector2DT<int> point);
     void UpdateCursor(TwVector2DT<int> point);
     void LayoutWindow();
     void FinishModal(const TwOnNotifyParams&);
+
+    // window_frame.cpp
+    enum Edge : uint8_t { LeftEdge = 1, RightEdge = 2, TopEdge = 4, BottomEdge = 8 };
+    uint8_t HitTestFrame(TwVector2DT<int> point) const;
+    bool BeginFrameDrag(const TwSystemEvent& event);
+    bool ContinueFrameDrag(const TwSystemEvent& event);
+    TwStdCursor GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) override;
+
+    // window_state.cpp
+    bool SaveState(TwXMLItem& state) override;
+    void RestoreState(const TwXMLItem& state) override;
+    TwString GetStateFilePath() const;
+    void SaveStateFile();
+    void LoadStateFile();
+
     void OnStyleChanged(const TwOnNotifyParams&) { InvalidateMinimalSize(); }
 
     Gui& gui_;
@@ -129,5 +169,12 @@ private:
     TwModalValue result_ = TwModalValue::None;
     bool blocksOwner_ = false;
     bool paintingEnabled_ = false;
-    bool minimalSizesDone_ = false;
+    bool minimalSizesDone_ = false, stateRestored_ = false;
+
+    struct FrameDrag {
+        bool isMoving = false;
+        uint8_t edges = 0;
+        TwVector2DT<int> start; // of the pointer, on the screen
+        TwRect rect;            // of the window, then
+    } frameDrag_;
 };

@@ -1,0 +1,78 @@
+// What a window remembers from one time to the next, in a file of its own.
+#include "core/exception.h"
+#include "core/file.h"
+#include "gui/core/window.h"
+#include "io/xml.h"
+#include "module/module.h"
+
+#include <algorithm>
+
+TwString TwWindow::GetStateFilePath() const {
+    const TwModule* const module = TwModule::Get();
+    if (!autoSaveState || GetName().IsEmpty() || !module) return {};
+    return CombinePaths(module->GetOwnDataPath(), GetName() + ".winstate");
+}
+
+void TwWindow::SaveStateFile() {
+    const TwString path = GetStateFilePath();
+    if (path.IsEmpty() || (saveOnAcceptOnly && result_ > TwModalValue::Ok)) return;
+    try {
+        TwXMLItem state("ControlState");
+        SaveState(state);
+        state.SaveToFile(path, true);
+    } catch (const TwException&) { // a full disk costs no more than this
+    }
+}
+
+void TwWindow::LoadStateFile() {
+    if (std::exchange(stateRestored_, true)) return;
+    const TwString path = GetStateFilePath();
+    if (path.IsEmpty() || !TwFile::Exists(path)) return;
+    try {
+        TwXMLItem state;
+        state.LoadFromFile(path);
+        RestoreState(state);
+    } catch (const TwException&) { // a damaged file counts as none
+    }
+}
+
+bool TwWindow::SaveState(TwXMLItem& state) {
+    TwControl::SaveState(state);
+    const TwVector2DT<int> place = native_.GetPosition(), size = GetFullSize();
+    if (owner_ && saveWindowPos) {
+        state.SetIntAttribute("windowposx", place.x);
+        state.SetIntAttribute("windowposy", place.y);
+    }
+    if (!saveWindowSize) return true;
+    if (native_.IsMaximized()) {
+        state.SetIntAttribute("maximized", 1);
+    } else {
+        state.SetIntAttribute("windowsizex", size.x);
+        state.SetIntAttribute("windowsizey", size.y);
+    }
+    return true;
+}
+
+void TwWindow::RestoreState(const TwXMLItem& state) {
+    TwControl::RestoreState(state);
+    if (!owner_) return; // the host decides
+    const auto read = [&](const char* name, int missing) {
+        const TwAttribute* const found = state.FindAttribute(TwString::Literal(name));
+        return found ? static_cast<int>(std::clamp<int64_t>(found->value.ToInt64(), -32767, 32767)) : missing;
+    };
+    constexpr int None = INT_MAX;
+    if (saveWindowSize && read("maximized", 0)) return native_.Maximize();
+    const int x = read("windowposx", None), y = read("windowposy", None);
+    if (!saveWindowPos || x == None || y == None) return;
+
+    const TwRect screen = gui_.GetWorkArea(TwVector2DT<int>{x, y});
+    const TwVector2DT<int> room{screen.right - screen.left + 1, screen.bottom - screen.top + 1};
+    TwVector2DT<int> size = GetFullSize();
+    if (saveWindowSize && resizableX) size.x = std::max(read("windowsizex", size.x), minimalSize.x);
+    if (saveWindowSize && resizableY) size.y = std::max(read("windowsizey", size.y), minimalSize.y);
+    // A monitor that has gone since takes the whole place along.
+    if (x < -room.x || y < -room.y || x + size.x > 2 * room.x || y + size.y > 2 * room.y) return;
+    Resize({std::min(size.x, room.x), std::min(size.y, room.y)});
+    native_.SetSize(GetSize());
+    native_.MoveOnScreen({x, y});
+}
