@@ -1,0 +1,370 @@
+#include "gui/style/base_style.h"
+
+#include "core/exception.h"
+#include "core/file.h"
+#include "core/formatter.h"
+#include "gui/style/attributes.h"
+#include "io/file_stream.h"
+#include "module/module.h"
+
+#include <utility>
+
+using Size = TwVector2DT<int>;
+
+// --- The definition ----------------------------------------------------------------------------------------
+
+TwStyleDefinition& TwBaseStyle::GetDefinition() const {
+    if (!definition_) throw TwException("Style resources have not been loaded.");
+    return *definition_;
+}
+
+void TwBaseStyle::LoadDefinitionFromStream(TwStream& source) {
+    definition_ = std::make_shared<TwStyleDefinition>(source);
+}
+
+/// Beside the program, or where it was started.
+void TwBaseStyle::FindDefinition() {
+    const TwString name("twstyle.twrf");
+    for (const TwString& folder : {TwModule::Get() ? TwFile::GetDirectory(TwModule::Get()->path) : TwString(),
+                                   TwFile::GetCurrentDirectory()}) {
+        const TwString path = CombinePaths(folder, name);
+        if (folder.IsEmpty() || !TwFile::Exists(path)) continue;
+        TwStdFileStream file(path, TwStdFileStream::ForReading);
+        return LoadDefinitionFromStream(file);
+    }
+    throw TwException("No style definition has been found.");
+}
+
+void TwBaseStyle::LoadDefinition() {
+    if (!definition_) FindDefinition();
+    try {
+        ReadDefinition();
+    } catch (...) {
+        definition_ = assets_->definition;
+        throw;
+    }
+    OnChanged.Call({});
+}
+
+void TwBaseStyle::LoadSettings(const TwXMLItem& settings) {
+    TwXMLItem& root = GetDefinition().resources;
+    for (int i = 0; i < 4; ++i) {
+        const TwString name = "maincolor" + TwString::FromInt32(i);
+        if (settings.FindAttribute(name)) root.SetAttribute(name, settings.GetAttribute(name));
+    }
+    for (const char* name : {"ResizeX", "ResizeY"}) {
+        double factor = 1;
+        ReadFraction(settings, name, factor);
+        root.SetDoubleAttribute(TwString::Literal(name), factor);
+    }
+}
+
+void TwBaseStyle::SaveSettings(TwXMLItem& settings) const {
+    const TwXMLItem& root = GetDefinition().resources;
+    for (int i = 0; i < 4; ++i) {
+        const TwString name = "maincolor" + TwString::FromInt32(i);
+        settings.SetAttribute(name, root.GetRequiredAttribute(name));
+    }
+    settings.SetDoubleAttribute("ResizeX", tables_.scale.x);
+    settings.SetDoubleAttribute("ResizeY", tables_.scale.y);
+}
+
+// --- Tables ------------------------------------------------------------------------------------------------
+
+/// Windows of any other size are of no use, and the user could not get back from there.
+static double ReadScale(const TwXMLItem& root, const char* name) {
+    double factor = 1;
+    ReadFraction(root, name, factor);
+    return factor >= 0.8 && factor <= 2 ? factor : 1;
+}
+
+static void ReadSizes(const TwXMLItem& root, TwVector2DT<double> scale, Size* defaultSizes,
+                      Size* minimalSizes) {
+    const TwXMLItem* const defaults = root.GetRequiredSubItem("defaultcontrolsizes");
+    const TwXMLItem* const minimals = root.GetRequiredSubItem("minimalcontrolsizes");
+    for (const auto& [axis, field, factor] : {std::tuple("x", &Size::x, scale.x), {"y", &Size::y, scale.y}}) {
+        int defaultLength = 12, minimalLength = 12;
+        ReadNumber(*defaults, axis, defaultLength);
+        ReadNumber(*minimals, axis, minimalLength);
+        // Below panels nothing has a size of its own.
+        for (int type = int(TwControlType::Panel); type < TwVocabularies::ControlType.count; ++type) {
+            const TwString name = TwVocabularies::ControlType.GetName(type) + TwString::Literal(axis);
+            int& minimal = minimalSizes[type].*field;
+            minimal = defaultLength;
+            ReadNumber(*minimals, name, minimal);
+            int length = std::max(minimal, minimalLength);
+            ReadNumber(*defaults, name, length);
+            defaultSizes[type].*field = int(length * factor);
+        }
+    }
+}
+
+/// Heights of items are not among those that grow: rows scale them.
+static void ReadMetrics(const TwXMLItem& root, TwVector2DT<double> scale, int* metrics) {
+    using enum TwStyleMetric;
+    for (int i = 0; i < int(TwStyleMetric::Count); ++i)
+        ReadNumber(root, TwVocabularies::StyleMetric.GetName(i), metrics[i]);
+    for (const TwStyleMetric metric : {VSplitterSize, ContentSpaceX, ContentBorderX, WindowBorderSizeX,
+                                       MaxStdIconSizeX, MaxStdBitmapSizeX})
+        metrics[int(metric)] = int(metrics[int(metric)] * scale.x);
+    for (const TwStyleMetric metric : {HSplitterSize, MaxStdIconSizeY, MaxStdBitmapSizeY, CheckBoxIconSize,
+                                       ListItemCheckBoxSize, TreeItemCheckBoxSize})
+        metrics[int(metric)] = int(metrics[int(metric)] * scale.y);
+}
+
+TwBaseStyle::Tables TwBaseStyle::ReadTables() const {
+    TwXMLItem& root = GetDefinition().resources;
+    Tables tables;
+    for (int i = 0; i < 4; ++i) {
+        tables.mainColors[i] = {255, 255, 255, 255};
+        ReadColor(root, "maincolor" + TwString::FromInt32(i), tables.mainColors[i]);
+    }
+    tables.mainColors[4] = TwColor::FromHexString(root.GetRequiredAttribute("iconcolor"));
+    tables.scale = {ReadScale(root, "ResizeX"), ReadScale(root, "ResizeY")};
+    ReadSizes(root, tables.scale, tables.defaultSizes, tables.minimalSizes);
+    ReadMetrics(root, tables.scale, tables.metrics);
+    for (Size* sizes : {tables.defaultSizes, tables.minimalSizes}) {
+        int& width = sizes[int(TwControlType::CheckBox)].x;
+        width = std::max(width, tables.metrics[int(TwStyleMetric::CheckBoxIconSize)]);
+    }
+
+    // What is missing here is written by `SaveDefinition`.
+    const TwXMLItem* const colors = root.GetOrAddSubItem("colors");
+    for (int i = 0; i < int(TwStdColor::Count); ++i)
+        tables.colors[i] =
+            TwColor::FromHexString(colors->GetRequiredAttribute(TwVocabularies::StdColor.GetName(i)));
+    int i = 0;
+    for (const char* name : {"disabledalpha", "focusedalpha", "highlightedalpha", "clickedalpha"})
+        ReadFraction(*colors, name, tables.alphaFactors[i++]);
+
+    TwXMLItem* const rendering = root.GetOrAddSubItem("contentrendering");
+    for (int type = 0; type < TypeCount; ++type) {
+        const TwXMLItem* item = rendering->GetOrAddSubItem(TwVocabularies::ControlType.GetName(type));
+        tables.inverted[type] = -1;
+        tables.textShadows[type] = 100;
+        ReadNumber(*item, "invert", tables.inverted[type]);
+        ReadNumber(*item, "textshadowalpha", tables.textShadows[type]);
+    }
+    return tables;
+}
+
+void TwBaseStyle::TakeTables(Tables tables) {
+    if (assets_->definition != definition_ || assets_->scale != tables.scale) {
+        std::unique_ptr<Assets> assets = ReadAssets(tables.scale);
+        if (assets_->definition != definition_) ReadCursors();
+        formerAssets_.push_back(std::exchange(assets_, std::move(assets)));
+    }
+    tables_ = std::move(tables);
+}
+
+// --- Icons, fonts, pointers --------------------------------------------------------------------------------
+
+static void Invert(TwBitmap& bitmap) {
+    const TwPixels pixels = bitmap.Pixels();
+    for (int i = 0; i < pixels.width * pixels.height; ++i) {
+        TwColor& color = pixels.pixels[i];
+        color = {uint8_t(~color.blue), uint8_t(~color.green), uint8_t(~color.red), color.alpha};
+    }
+}
+
+/// At its own size as long as that is near enough.
+static TwBitmap ReadIcon(TwStyleDefinition& definition, const TwString& id, TwVector2DT<double> scale,
+                         bool isInverted) {
+    auto picture = definition.GetPicture(id);
+    if (!picture) return TwBitmap({1, 1}, false);
+    Size size{picture->GetWidth(), picture->GetHeight()};
+    const double larger = std::max(scale.x, scale.y);
+    if (std::min(scale.x, scale.y) < 1 || larger >= 1.5)
+        size = {std::max(int(size.x * scale.x), 1), std::max(int(size.y * scale.y), 1)};
+    if (larger >= 1.5)
+        if (auto large = definition.GetPicture(id + "@2")) picture = std::move(large);
+    TwBitmap icon(*picture);
+    icon.Resize(size);
+    if (isInverted) Invert(icon);
+    return icon;
+}
+
+/// `factor` makes up for a size that was meant for another font.
+static void ReadFont(TwFont& font, TwStyleDefinition& definition, const TwXMLItem& item, float factor,
+                     TwVector2DT<double> scale) {
+    float height = 12 * factor, width = 0;
+    const auto readSize = [&](const TwXMLItem& element) {
+        for (const auto& [name, length] : {std::pair("height", &height), {"width", &width}}) {
+            if (!element.FindAttribute(TwString::Literal(name))) continue;
+            ReadFraction(element, name, *length);
+            *length *= factor;
+        }
+    };
+    const auto hasFlag = [](const TwXMLItem& element, const char* name) {
+        int value = 0;
+        ReadNumber(element, name, value);
+        return value != 0;
+    };
+    readSize(item);
+
+    bool isOpen = false;
+    for (const TwXMLItem* face : item.GetSubItems()) {
+        if (isOpen || CompareNoCase(face->name, "face") || face->GetAttribute("name").IsEmpty()) continue;
+        try {
+            font.Open(face->GetAttribute("name"), hasFlag(*face, "bold"), hasFlag(*face, "italic"), false);
+            readSize(*face);
+            isOpen = true;
+        } catch (const TwException&) { // it is not installed
+        }
+    }
+    if (!isOpen) {
+        TwMemoryStream* const bytes =
+            definition.resources.GetResource(item.GetRequiredAttribute("id"))->GetMemoryStream();
+        font.LoadFromMemory(bytes->GetData(), int(bytes->GetSize()));
+        font.SetSyntheticStyle(hasFlag(item, "bold"), hasFlag(item, "italic"));
+    }
+
+    height *= float(scale.y);
+    width *= float(scale.x);
+    // Some faces only exist in certain sizes.
+    for (bool isSet = height < 1 && width < 1; !isSet && height >= 1;) {
+        try {
+            font.SetSize(height, width);
+            isSet = true;
+        } catch (const TwException&) {
+            height *= 0.9f;
+        }
+    }
+    int spacing = 0;
+    ReadNumber(item, "spacebetweenchars", spacing);
+    font.SetExtraSpacing(spacing);
+}
+
+std::unique_ptr<TwBaseStyle::Assets> TwBaseStyle::ReadAssets(TwVector2DT<double> scale) const {
+    TwStyleDefinition& definition = GetDefinition();
+    const TwXMLItem& root = definition.resources;
+    auto assets = std::make_unique<Assets>();
+    assets->definition = definition_;
+    assets->scale = scale;
+    const auto readIcons = [&](const char* kind, const TwVocabulary& names, const char* invert, auto& icons) {
+        int isInverted = 0;
+        ReadNumber(root, invert, isInverted);
+        for (int i = 0; i < names.count; ++i)
+            icons[i] = ReadIcon(definition, TwString::Literal(kind) + names.GetName(i), scale, isInverted);
+    };
+    readIcons("icon", TwVocabularies::StdIcon, "inverticons", assets->icons);
+    readIcons("bitmap", TwVocabularies::StdBitmap, "invertbitmaps", assets->bitmaps);
+
+    const TwXMLItem* const fonts = root.GetRequiredSubItem("fonts");
+    for (int i = 0; i < int(TwStdFont::Count); ++i) {
+        const bool isMissing = i == int(TwStdFont::Large4) && !fonts->GetSubItem("large4");
+        const int source = isMissing ? int(TwStdFont::Large3) : i;
+        ReadFont(assets->fonts[i], definition,
+                 *fonts->GetRequiredSubItem(TwVocabularies::StdFont.GetName(source)), isMissing ? 3.0f : 1.0f,
+                 scale);
+    }
+    return assets;
+}
+
+/// Window systems remember pointers by their address, so another picture gets an address of its own.
+void TwBaseStyle::ReadCursors() {
+    std::unique_ptr<TwCursorImage> cursors[int(TwStdCursor::Count)];
+    for (int i = 0; i < int(TwStdCursor::Count); ++i) {
+        const TwString id = "cursor" + TwVocabularies::StdCursor.GetName(i);
+        const TwXMLItem& item = *GetDefinition().resources.GetResource(id)->element;
+        cursors[i] = std::make_unique<TwCursorImage>();
+        cursors[i]->image = *GetDefinition().GetPicture(id);
+        ReadNumber(item, "hotx", cursors[i]->hotSpot.x);
+        ReadNumber(item, "hoty", cursors[i]->hotSpot.y);
+        uint8_t minimalAlpha = 50;
+        ReadNumber(item, "minalpha", minimalAlpha);
+        const TwPixels pixels = cursors[i]->image.Pixels();
+        for (int k = 0; k < pixels.width * pixels.height; ++k)
+            pixels.pixels[k].alpha = pixels.pixels[k].alpha < minimalAlpha ? 0 : 255;
+    }
+    for (int i = 0; i < int(TwStdCursor::Count); ++i) {
+        cursors_[i] = cursors[i].get();
+        allCursors_.push_back(std::move(cursors[i]));
+    }
+}
+
+// --- Colours -----------------------------------------------------------------------------------------------
+
+float TwBaseStyle::GetAlphaFactor(uint8_t drawState) const {
+    float factor = 1;
+    if (!(drawState & TwDrawEnabled)) factor = tables_.alphaFactors[0];
+    if (drawState & TwDrawFocused) factor *= tables_.alphaFactors[1];
+    if (drawState & TwDrawHovered) factor *= tables_.alphaFactors[2];
+    if (drawState & TwDrawPressed) factor *= tables_.alphaFactors[3];
+    return factor;
+}
+
+uint8_t TwBaseStyle::Fade(uint8_t alpha, uint8_t drawState) const {
+    return uint8_t(std::clamp(alpha * GetAlphaFactor(drawState), 0.0f, 255.0f));
+}
+
+TwColor TwBaseStyle::GetStdColor(TwStdColor index, const TwControl* control, uint8_t drawState) const {
+    TwColor color = tables_.colors[int(index)];
+    if (!control) return color;
+    color.alpha = Fade(color.alpha, drawState);
+    const bool isInverted = control->marked != control->invertedContent;
+    const bool isSignal = index >= TwStdColor::Red;
+    if (!isInverted && !isSignal) return color;
+    const TwColor::HSV hsv = color.ToHSV();
+    int value = 255 - hsv.value;
+    if (isSignal) { // as readable as texts are
+        const int text = tables_.colors[int(TwStdColor::Text)].ToHSV().value;
+        value = 2 * hsv.value / 3 + (isInverted ? 255 - text : text) / 3;
+    }
+    color.FromHSV(hsv.hue, hsv.saturation, uint8_t(value));
+    return color;
+}
+
+uint8_t TwBaseStyle::GetTextShadow(const TwControl& control) const {
+    return tables_.textShadows[int(control.GetControlType())];
+}
+
+void TwBaseStyle::UpdateControlLook(TwControl& control) {
+    control.invertedContent = false;
+    for (const TwControl* parent = &control; parent; parent = parent->GetParent()) {
+        const int inverted = tables_.inverted[int(parent->GetControlType())];
+        if (inverted != 0 && inverted != 1) continue;
+        control.invertedContent = inverted;
+        break;
+    }
+}
+
+// --- Geometry ----------------------------------------------------------------------------------------------
+
+TwVector2DT<int> TwBaseStyle::GetBorderSize(const TwControl& control) const {
+    if (!control.windowBorder) return GetTypeBorder(control.GetControlType());
+    return {GetMetric(TwStyleMetric::WindowBorderSizeX), GetMetric(TwStyleMetric::WindowBorderSizeY)};
+}
+
+int TwBaseStyle::GetCaptionHeight(const TwControl& control) const {
+    return GetTypeCaptionHeight(control.GetControlType(), control.GetCaptionType(), !control.windowBorder);
+}
+
+void TwBaseStyle::GetControlRects(const TwControl& control, TwRect& content, TwRect& client) const {
+    const Size size = control.GetSize(), border = GetBorderSize(control);
+    const int top = control.GetCaptionType() == TwCaptionType::None ? border.y : GetCaptionHeight(control);
+    content = client = {border.x, top, size.x - 1 - border.x, size.y - 1 - border.y};
+}
+
+TwVector2DT<int> TwBaseStyle::ClientToFrameSize(const TwControl& control, TwVector2DT<int> client) const {
+    const Size border = GetBorderSize(control);
+    const int top = control.GetCaptionType() == TwCaptionType::None ? border.y : GetCaptionHeight(control);
+    return {client.x + 2 * border.x, top + client.y + border.y};
+}
+
+TwVector2DT<int> TwBaseStyle::GetMinimalClientSize(const TwControl& control) const {
+    const Size size = tables_.minimalSizes[int(control.GetControlType())], border = GetBorderSize(control);
+    return {size.x - 2 * border.x, size.y - 2 * border.y};
+}
+
+TwVector2DT<int> TwBaseStyle::GetDefaultSize(const TwControl& control) const {
+    const Size size = tables_.defaultSizes[int(control.GetControlType())];
+    const Size minimal = tables_.minimalSizes[int(control.GetControlType())];
+    return {std::max(size.x, minimal.x), std::max(size.y, minimal.y)};
+}
+
+bool TwBaseStyle::IsInCaption(const TwControl& control, TwVector2DT<int> point) const {
+    if (control.GetCaptionType() == TwCaptionType::None)
+        return point.y < GetTypeBorder(control.GetControlType()).y;
+    return point.y < GetTypeCaptionHeight(control.GetControlType(), control.GetCaptionType(), true);
+}

@@ -1,0 +1,95 @@
+#pragma once
+
+#include "gui/core/style.h"
+#include "gui/draw/font.h"
+#include "gui/style/definition.h"
+
+/// What a style has besides the looks of its controls: colours, fonts, icons, pointers and sizes, and from
+/// those the geometry of frames and captions.
+///
+/// Everything comes from a definition. `LoadDefinitionFromStream` reads a style file and `LoadSettings` what
+/// the user has changed about it; `LoadDefinition` makes both effective. When it throws, the style still has
+/// its former look and definition.
+class TwBaseStyle : public TwStyle {
+public:
+    void LoadDefinitionFromStream(TwStream& source);
+    void SaveDefinition(TwStream& target) const { GetDefinition().resources.Save(target); }
+    void LoadDefinition();
+    virtual void LoadSettings(const TwXMLItem& settings);
+    /// As `LoadDefinition` found them.
+    virtual void SaveSettings(TwXMLItem& settings) const;
+
+    /// The four that the user chooses, and that of icons.
+    TwColor GetMainColor(int index) const { return tables_.mainColors[index]; }
+    TwVector2DT<double> GetScale() const { return tables_.scale; }
+
+    const TwBitmap* GetStdIcon(TwStdIcon icon) const override { return &assets_->icons[int(icon)]; }
+    const TwBitmap* GetStdBitmap(TwStdBitmap bitmap) const override { return &assets_->bitmaps[int(bitmap)]; }
+    TwFont* GetStdFont(TwStdFont font) const override { return &assets_->fonts[int(font)]; }
+    const TwCursorImage* GetStdCursor(TwStdCursor cursor) const override { return cursors_[int(cursor)]; }
+    TwColor GetStdColor(TwStdColor color, const TwControl* control, uint8_t drawState) const override;
+    int GetMetric(TwStyleMetric metric) const override { return tables_.metrics[int(metric)]; }
+    uint8_t GetTextShadow(const TwControl& control) const override;
+    int ScaleX(int x) const override { return int(x * tables_.scale.x); }
+    int ScaleY(int y) const override { return int(y * tables_.scale.y); }
+
+    TwVector2DT<int> GetBorderSize(const TwControl& control) const override;
+    int GetCaptionHeight(const TwControl& control) const override;
+    void GetControlRects(const TwControl& control, TwRect& content, TwRect& client) const override;
+    TwVector2DT<int> ClientToFrameSize(const TwControl& control, TwVector2DT<int> client) const override;
+    TwVector2DT<int> GetMinimalClientSize(const TwControl& control) const override;
+    TwVector2DT<int> GetDefaultSize(const TwControl& control) const override;
+    bool IsInCaption(const TwControl& control, TwVector2DT<int> point) const override;
+    void UpdateControlLook(TwControl& control) override;
+
+protected:
+    static constexpr int TypeCount = int(TwControlType::Count);
+
+    struct Tables {
+        TwColor mainColors[5];
+        TwVector2DT<double> scale{1, 1};
+        TwVector2DT<int> defaultSizes[TypeCount], minimalSizes[TypeCount];
+        int metrics[int(TwStyleMetric::Count)]{};
+        TwColor colors[int(TwStdColor::Count)];
+        float alphaFactors[4]{1, 1, 1, 1}; // disabled, focused, under the mouse, pressed
+        int8_t inverted[TypeCount]{};      // 0, 1, or as the parent
+        uint8_t textShadows[TypeCount]{};
+    };
+
+    /// Replaces all tables, or throws and replaces none.
+    virtual void ReadDefinition() = 0;
+    Tables ReadTables() const;
+    /// With the icons and fonts that belong to them.
+    void TakeTables(Tables tables);
+    const Tables& GetTables() const { return tables_; }
+    /// Throws when there is none.
+    TwStyleDefinition& GetDefinition() const;
+
+    /// Without those of `TwControl::windowBorder`.
+    virtual TwVector2DT<int> GetTypeBorder(TwControlType type) const = 0;
+    virtual int GetTypeCaptionHeight(TwControlType type, TwCaptionType caption, bool withTopBorder) const = 0;
+
+    /// What becomes of an opacity in that state.
+    float GetAlphaFactor(uint8_t drawState) const;
+    uint8_t Fade(uint8_t alpha, uint8_t drawState) const;
+
+private:
+    void FindDefinition();
+
+    /// All that stays while only colours change.
+    struct Assets {
+        std::shared_ptr<TwStyleDefinition> definition; // the fonts use its bytes
+        TwVector2DT<double> scale;
+        TwBitmap icons[int(TwStdIcon::Count)], bitmaps[int(TwStdBitmap::Count)];
+        TwFont fonts[int(TwStdFont::Count)];
+    };
+    std::unique_ptr<Assets> ReadAssets(TwVector2DT<double> scale) const;
+    void ReadCursors();
+
+    std::shared_ptr<TwStyleDefinition> definition_; // that was read last
+    Tables tables_;
+    std::unique_ptr<Assets> assets_ = std::make_unique<Assets>();
+    std::vector<std::unique_ptr<Assets>> formerAssets_; // whoever got some may still use them
+    const TwCursorImage* cursors_[int(TwStdCursor::Count)]{};
+    std::vector<std::unique_ptr<const TwCursorImage>> allCursors_; // the screen may still use former ones
+};

@@ -1,0 +1,313 @@
+#include "gui/style/textured_style.h"
+
+#include "gui/core/window.h"
+
+#include <cmath>
+#include <numbers>
+
+using enum TwColorOp;
+using Size = TwVector2DT<int>;
+
+namespace {
+
+class Source final : public TwTextureSource {
+public:
+    explicit Source(TwStyleDefinition& definition) : definition_(definition) {}
+    std::shared_ptr<const TwBitmap> GetPicture(const TwString& id) override {
+        return definition_.GetPicture(id);
+    }
+
+private:
+    TwStyleDefinition& definition_;
+};
+
+constexpr auto Normal = TwTextureElement::Normal;
+
+uint8_t With(uint8_t state, uint8_t flag, bool isSet) {
+    return uint8_t(isSet ? state | flag : state & ~flag);
+}
+
+} // namespace
+
+// --- Definition and geometry -------------------------------------------------------------------------------
+
+void TwTexturedStyle::ReadDefinition() {
+    Tables tables = ReadTables();
+    Source source(GetDefinition());
+    std::copy_n(tables.mainColors, 4, source.mainColors);
+    source.scale = tables.scale;
+    TwControlTextures textures;
+    textures.rotator = textures_.rotator;
+    textures.knob = textures_.knob;
+    textures.Load(GetDefinition().resources, source);
+
+    // Controls are not smaller than what they are painted from.
+    const auto raise = [&](TwControlType type, const TwTextureElement& element) {
+        const Size size = element.states[Normal].GetNaturalSize();
+        for (Size* sizes : {tables.minimalSizes, tables.defaultSizes})
+            sizes[int(type)] = {std::max(sizes[int(type)].x, size.x), std::max(sizes[int(type)].y, size.y)};
+    };
+    using enum TwControlType;
+    for (const TwControlType type : {Panel, Control, Edit, TwControlType::Menu, Button, CaptionButton,
+                                     Tracker, ProgressBar, HScrollBar, VScrollBar, TabSet, MenuBar})
+        raise(type, *textures.GetImage(type));
+    raise(TabSet, textures.tabSet.item);
+    raise(MenuBar, textures.menuBar.item);
+    // A knob has the size that the first picture of its plate says, which need not be one that is painted.
+    const std::vector<TwTextureImage>& plates = textures.knob.valueButton.states[Normal].images;
+    Size knob;
+    if (!plates.empty())
+        knob = {plates.front().bitmap->GetWidth(), int(plates.front().bitmap->GetHeight() * tables.scale.y)};
+    tables.defaultSizes[int(Knob)] = tables.minimalSizes[int(Knob)] = knob;
+
+    TakeTables(std::move(tables));
+    textures_ = std::move(textures);
+}
+
+TwVector2DT<int> TwTexturedStyle::GetTypeBorder(TwControlType type) const {
+    const TwTextureElement* const image = textures_.GetImage(type);
+    return image ? Size{image->borderX, image->borderY} : Size{};
+}
+
+int TwTexturedStyle::GetTypeCaptionHeight(TwControlType type, TwCaptionType caption,
+                                          bool withTopBorder) const {
+    const TwCaptionTexture* const texture = textures_.GetCaption(type, caption);
+    if (!texture || type == TwControlType::Switcher) return 0;
+    return texture->height + (withTopBorder ? texture->topBorder : 0);
+}
+
+TwVector2DT<int> TwTexturedStyle::GetCaptionFrameSize(const TwControl& control) const {
+    const int border = GetTypeBorder(control.GetControlType()).y;
+    const TwCaptionTexture* const caption =
+        textures_.GetCaption(control.GetControlType(), control.GetCaptionType());
+    return {0, caption ? caption->height + border : 2 * border};
+}
+
+void TwTexturedStyle::GetControlRects(const TwControl& control, TwRect& content, TwRect& client) const {
+    const TwControlType type = control.GetControlType();
+    TwRect area;
+    if (type == TwControlType::Tracker) area = GetValueArea(control);
+    if (type == TwControlType::Rotator) area = control.GetBounds();
+    if (area.IsEmpty())
+        TwBaseStyle::GetControlRects(control, content, client);
+    else
+        content = client = area;
+    const TwTextureElement* const image = textures_.GetImage(type);
+    if (!image) return;
+    for (TwRect* rect : {&content, &client})
+        *rect = {rect->left + image->contentOffsetX, rect->top + image->contentOffsetY,
+                 rect->right + image->contentOffsetX, rect->bottom + image->contentOffsetY};
+}
+
+void TwTexturedStyle::AdjustContentRect(const TwControl& control, TwRect& content) const {
+    const bool isCaptionButton = control.GetControlType() == TwControlType::CaptionButton;
+    if (control.GetControlType() != TwControlType::Button && !isCaptionButton) return;
+    if (!(control.GetDrawState() & TwDrawPressed)) return;
+    const Size move = (isCaptionButton ? textures_.captionButton : textures_.button).contentMove;
+    content = {content.left + move.x, content.top + move.y, content.right + move.x, content.bottom + move.y};
+}
+
+// --- Frames ------------------------------------------------------------------------------------------------
+
+void TwTexturedStyle::PaintControl(const TwControl& control, TwDrawer& drawer) {
+    const TwControlType type = control.GetControlType();
+    if (const TwFrameTextures* frame = textures_.GetFrame(type)) return DrawFrame(*frame, control, drawer);
+    switch (type) {
+    case TwControlType::Button:
+    case TwControlType::CaptionButton:
+    case TwControlType::TabSet:
+    case TwControlType::MenuBar:
+        textures_.GetImage(type)->Draw(drawer, control.GetBounds(), drawer.GetDrawState());
+        break;
+    default: break; // has nothing, or moving parts that it draws itself
+    }
+}
+
+void TwTexturedStyle::DrawFrame(const TwFrameTextures& frame, const TwControl& control,
+                                TwDrawer& drawer) const {
+    const uint8_t state = drawer.GetDrawState();
+    TwRect rect = control.GetBounds();
+    if (const TwCaptionTexture* caption =
+            textures_.GetCaption(control.GetControlType(), control.GetCaptionType())) {
+        const TwRect band{0, 0, rect.right, caption->imageHeight - 1};
+        if (caption->backgroundUnderCaption) {
+            caption->DrawTop(drawer, band, state);
+            rect.top = caption->imageHeight;
+            frame.image.Draw(drawer, rect, state);
+        } else {
+            frame.image.Draw(drawer, rect, state);
+            caption->DrawTop(drawer, band, state);
+        }
+        DrawCaptionText(*caption, control, drawer);
+    } else {
+        frame.image.Draw(drawer, rect, state);
+    }
+
+    const TwWindow& window = control.GetWindow();
+    if (control.GetControlType() != TwControlType::Window || &window != &control) return;
+    if (!window.resizableX && !window.resizableY) return;
+    TwColor color = drawer.GetStdColor(TwStdColor::Shape);
+    color.alpha = uint8_t((color.alpha + 1) * 180 >> 8);
+    const Size corner{control.GetSize().x - 3, control.GetSize().y - 3};
+    const Size grip[] = {{corner.x - 4, corner.y}, corner, {corner.x, corner.y - 4}};
+    drawer.FillPolygon(grip, color, Alphablend);
+}
+
+// --- Controls with moving parts ----------------------------------------------------------------------------
+
+void TwTexturedStyle::DrawSlider(const TwControl& control, TwDrawer& drawer, double from, double to) {
+    const bool isTracker = control.GetControlType() == TwControlType::Tracker;
+    const TwSliderTextures& textures = isTracker ? textures_.tracker : textures_.progressBar;
+    const uint8_t state = drawer.GetDrawState();
+    TwRect rect = control.GetBounds();
+    if (const int width = textures.GetValueWidth(rect.right + 1)) {
+        textures.valueButton.Draw(drawer, {rect.right - width, rect.top, rect.right, rect.bottom}, state);
+        rect.right -= width + 1;
+    }
+
+    // Track and selector are as long as the whole bar; the value only decides where either shows.
+    const int span = rect.right - 2 * textures.borderSize;
+    const int first = int(span * from) + textures.borderSize, last = int(span * to) + textures.borderSize;
+    const auto draw = [&](const TwTextureElement& element, int left, int right) {
+        const TwDrawerClipGuard clip(drawer, {left, rect.top, right, rect.bottom});
+        element.Draw(drawer, rect, state);
+    };
+    if (textures.selectorOverlay) {
+        textures.image.Draw(drawer, rect, state);
+    } else {
+        draw(textures.image, rect.left, first - 1);
+        draw(textures.image, last + 1, rect.right);
+    }
+    draw(textures.selector, first, last);
+}
+
+TwRect TwTexturedStyle::GetValueArea(const TwControl& control) const {
+    const Size size = control.GetSize();
+    const int width = textures_.tracker.GetValueWidth(size.x);
+    return width ? TwRect{std::max(size.x - width, 0), 0, size.x - 1, size.y - 1} : TwRect();
+}
+
+double TwTexturedStyle::PositionToFraction(const TwControl& control, int x) const {
+    int width = control.GetSize().x;
+    if (const int box = textures_.tracker.GetValueWidth(width)) width -= box + 1;
+    const int border = textures_.tracker.borderSize;
+    // Where there is no bar, nothing can be set.
+    return width > 2 * border ? double(x - border) / (width - 2 * border) : 0;
+}
+
+void TwTexturedStyle::DrawDial(const TwControl& control, TwDrawer& drawer, double value) {
+    const bool isKnob = control.GetControlType() == TwControlType::Knob;
+    const TwDialTextures& textures = isKnob ? textures_.knob : textures_.rotator;
+    const TwStateTexture& dial = textures.image.states[Normal];
+    const TwStateTexture& pointer = textures.selector.states[Normal];
+    const Size size = control.GetSize();
+    const uint8_t state = drawer.GetDrawState();
+    if (dial.width <= 0 || dial.height <= 0 || size.x <= 0 || size.y <= 0) return;
+
+    TwRect area{0, 0, size.y - 1, size.y - 1};
+    if (!isKnob) { // in the middle, as large as it can be
+        const double factor = std::max(double(dial.width) / size.x, double(dial.height) / size.y);
+        const Size half{int(dial.width / factor) / 2, int(dial.height / factor) / 2};
+        const int room = size.y - textures.valueButton.states[Normal].height;
+        area = {size.x / 2 - half.x, room / 2 - half.y, size.x / 2 + half.x, room / 2 + half.y};
+    }
+    textures.image.Draw(drawer, area, state);
+    if (isKnob) textures.valueButton.Draw(drawer, control.GetBounds(), state);
+
+    const Size half{(area.right - area.left + 1) / 2, (area.bottom - area.top + 1) / 2};
+    const int height = area.bottom - area.top + 1;
+    const Size knob{pointer.width * height / dial.height, pointer.height * height / dial.height};
+    const double angle =
+        (2 * std::numbers::pi - 2 * textures.baseAngle) * value + textures.baseAngle - std::numbers::pi / 2;
+    const int x =
+        area.left + half.x + int(int(half.x * -std::cos(angle)) * textures.selectorRatio) - knob.x / 2;
+    const int y =
+        area.top + half.y + int(int(half.y * -std::sin(angle)) * textures.selectorRatio) - knob.y / 2;
+    textures.selector.Draw(drawer, {x, y, x + knob.x - 1, y + knob.y - 1}, state);
+}
+
+void TwTexturedStyle::DrawCheckBox(const TwControl& control, TwDrawer& drawer, int state, bool radio) {
+    const TwCheckTextures& textures = radio ? textures_.radioButton : textures_.checkBox;
+    textures.image.Draw(drawer, control.GetBounds(), drawer.GetDrawState());
+    const TwRect place{0, 0, GetMetric(TwStyleMetric::CheckBoxIconSize), control.GetSize().y - 1};
+    textures.marks[state == 0 || state == 2 ? state : 1].DrawAligned(drawer, place, 0, drawer.GetDrawState());
+}
+
+TwStyle::ScrollBarSizes TwTexturedStyle::GetScrollBarSizes(const TwControl& bar) const {
+    const bool isVertical = bar.GetControlType() == TwControlType::VScrollBar;
+    const TwScrollBarTextures& textures = isVertical ? textures_.vScrollBar : textures_.hScrollBar;
+    return {textures.arrowSize, textures.locator.states[Normal].height};
+}
+
+void TwTexturedStyle::DrawScrollBar(const TwControl& bar, TwDrawer& drawer, int thumbFirst, int thumbLast) {
+    const bool isVertical = bar.GetControlType() == TwControlType::VScrollBar;
+    const TwScrollBarTextures& textures = isVertical ? textures_.vScrollBar : textures_.hScrollBar;
+    const TwRect all = bar.GetBounds();
+    textures.image.Draw(drawer, all, drawer.GetDrawState());
+    const TwRect thumb = isVertical ? TwRect{0, thumbFirst, all.right, thumbLast}
+                                    : TwRect{thumbFirst, 0, thumbLast, all.bottom};
+    textures.locator.Draw(drawer, thumb, drawer.GetDrawState());
+}
+
+// --- Pieces of lists, trees and others ---------------------------------------------------------------------
+
+void TwTexturedStyle::DrawItemCheckBox(const TwControl&, TwDrawer& drawer, const TwRect& rect, int state) {
+    const TwBitmap& picture = *textures_.itemChecks[state == 0 || state == 2 ? state : 1];
+    drawer.StretchBlt(rect, picture, {0, 0, picture.GetWidth() - 1, picture.GetHeight() - 1},
+                      Fade(textures_.itemCheckAlpha, drawer.GetDrawState()), Alphablend);
+}
+
+void TwTexturedStyle::DrawListItem(const TwControl& control, TwDrawer& drawer, const TwRect& rect,
+                                   bool enabled, bool selected, bool focused) {
+    const bool isMenu = control.GetControlType() == TwControlType::Menu;
+    const TwItemTextures& textures = isMenu ? textures_.menuItems : textures_.listItems;
+    uint8_t state = drawer.GetDrawState();
+    if (!enabled) state = With(state, TwDrawEnabled, false);
+    if (selected) textures.selectedItem.Draw(drawer, rect, state);
+    if (focused) textures.selector.Draw(drawer, rect, state);
+}
+
+/// A plus or a minus on a disc: the plain signs are too small to be read.
+void TwTexturedStyle::DrawTreeExpander(const TwControl&, TwDrawer& drawer, const TwRect& box, bool open) {
+    const uint8_t state = drawer.GetDrawState();
+    const Size middle{(box.left + box.right) / 2, (box.top + box.bottom) / 2};
+    TwColor color = textures_.treeFillColor;
+    color.alpha = Fade(color.alpha, state);
+    drawer.FillCircle(middle, ScaleY(12) / 2, color, Alphablend);
+    const TwBitmap& sign = *GetStdIcon(open ? TwStdIcon::Minus : TwStdIcon::Plus);
+    const Size size{sign.GetWidth(), sign.GetHeight()};
+    const int left = middle.x - (size.x - 1) / 2, top = middle.y - (size.y - 1) / 2;
+    drawer.BitBlt({left, top, left + size.x - 1, top + size.y - 1}, sign, {}, Fade(255, state), Alphablend);
+}
+
+/// Every other pixel is half as strong.
+void TwTexturedStyle::DrawTreeLine(const TwControl&, TwDrawer& drawer, TwVector2DT<int> from,
+                                   TwVector2DT<int> to) {
+    TwColor colors[2]{textures_.treeLineColor, textures_.treeLineColor};
+    colors[0].alpha = Fade(colors[0].alpha, drawer.GetDrawState());
+    colors[1].alpha = uint8_t((colors[0].alpha + 1) >> 1);
+    const Size way{to.x - from.x, to.y - from.y};
+    const int steps = std::max({std::abs(way.x), std::abs(way.y), 1});
+    for (int i = 0; i <= steps; ++i) {
+        const Size at{from.x + way.x * i / steps, from.y + way.y * i / steps};
+        drawer.FillRectangle({at.x, at.y, at.x, at.y}, colors[(at.x + at.y) & 1], Alphablend);
+    }
+}
+
+void TwTexturedStyle::DrawTab(const TwControl&, TwDrawer& drawer, const TwRect& rect, bool selected) {
+    (selected ? textures_.tabSet.selectedItem : textures_.tabSet.item)
+        .Draw(drawer, rect, drawer.GetDrawState());
+}
+
+void TwTexturedStyle::DrawMenuBarItem(const TwControl&, TwDrawer& drawer, const TwRect& rect, bool selected,
+                                      bool enabled) {
+    uint8_t state = drawer.GetDrawState();
+    if (!enabled) state = With(state, TwDrawEnabled, false);
+    (selected ? textures_.menuBar.selectedItem : textures_.menuBar.item).Draw(drawer, rect, state);
+}
+
+void TwTexturedStyle::DrawSplitter(const TwControl&, TwDrawer& drawer, const TwRect& rect, bool vertical,
+                                   bool pressed) {
+    (vertical ? textures_.vSplitter : textures_.hSplitter)
+        .Draw(drawer, rect, With(drawer.GetDrawState(), TwDrawPressed, pressed));
+}
