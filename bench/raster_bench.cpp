@@ -87,7 +87,7 @@ void MeasureEditor() {
     bytes.AttachExternal(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
     style.LoadFromMemory(bytes);
     TwBitmap dial, plate;
-    dial.LoadTGA(*style.Open("dial40"), true);
+    dial.LoadTGA(*style.Open("dial41"), true);
     plate.LoadTGA(*style.Open("button"), true);
     TwFont font;
     TwMemoryStream* face = style.GetResource("fontregular")->GetMemoryStream();
@@ -177,6 +177,11 @@ int main() {
         Compare(
             "fill, translucent," + size, pixels,
             [&] { RasterFillRectangle(plain.view, all, colour, Alphablend); }, theirs);
+        Compare("fill, opaque," + size, pixels,
+                [&] {
+                    RasterFillRectangle(plain.view, all, {10, 100, 200, 255}, Alphablend);
+                },
+                {});
 
         std::vector<uint8_t> coverage;
         for (int i = 0; i < pixels; ++i) coverage.push_back(uint8_t(i * 7));

@@ -21,7 +21,8 @@ public:
 /// "Class::Method" as location: a `TwException` is dropped, anything else is reported.
 void SwallowException(const TwString& location) noexcept;
 
-/// Receives the reports of `SwallowException`. Discards them unless a test replaces it.
+/// Receives the reports of `SwallowException`. Discards them unless somebody replaces it, as the plug-in
+/// does.
 extern void (*ReportSystemException)(const TwString& text);
 
 /// What the system says about the last call that failed on this thread.

@@ -28,10 +28,13 @@ void TwAlphaMask::Load(TwStream& stream) {
     const uint32_t width = ReadNumber(stream), height = ReadNumber(stream);
     // The numbers of tiles follow from the size, and two more are not in use.
     for (int i = 0; i < 3; ++i) ReadNumber(stream);
-    if (width > MaxSide || height > MaxSide) ThrowInvalidFile({});
+    if (!IsSizeAllowed(width, height, MaxFileSide)) ThrowInvalidFile({});
+    constexpr int side = 16;
+    // A tile takes eight bytes at least. A few bytes may not claim millions of pixels.
+    const int64_t tiles = int64_t((width + side - 1) / side) * ((height + side - 1) / side);
+    if (tiles * 8 > stream.GetSize() - stream.GetPosition()) TwStream::ThrowReadError();
     Create(int(width), int(height));
 
-    constexpr int side = 16;
     for (int top = 0; top < GetHeight(); top += side)
         for (int left = 0; left < GetWidth(); left += side) {
             uint8_t tile[side * side] = {};

@@ -4,7 +4,7 @@
 #include "gui/draw/alpha_mask.h"
 #include "gui/raster/blend.h"
 #include "gui/raster/blits.h"
-#include "gui/raster/rows.h"
+#include "gui/raster/shades.h"
 #include "gui/raster/shapes.h"
 
 namespace {
@@ -31,17 +31,24 @@ TwBitmap& TwBitmap::operator=(TwBitmap&& source) noexcept {
     return *this;
 }
 
-void TwBitmap::Create(TwVector2DT<int> size, bool surface) {
+void TwBitmap::Create(TwVector2DT<int> size, bool surface, TwColor background) {
     if (size == TwVector2DT<int>{GetWidth(), GetHeight()} && !IsIndexed()) return;
     if (size.x < 1 || size.y < 1) return Free();
     palette_.reset();
     indices_ = {};
     Update();
     SetSize(0, 0);
-    // The memory stays when an image shrinks: while a window is resized, hundreds do at every step.
-    pixels_.assign(CountPixels(size), {});
+    // While a window is resized, hundreds of images follow at every step. Those that shrink keep their
+    // memory, and those that grow take more than they need.
+    const size_t count = CountPixels(size), had = pixels_.capacity();
+    if (count > had) {
+        pixels_ = {};
+        pixels_.reserve(had ? count + count / 2 : count);
+    }
+    pixels_.resize(count);
     surface_ = surface;
     SetSize(size.x, size.y);
+    RasterFillRectangle(*this, GetClipRect(), background, TwColorOp::Copy);
 }
 
 void TwBitmap::CreateIndexed(TwVector2DT<int> size, const TwColor (&palette)[256]) {
@@ -135,6 +142,10 @@ void TwBitmap::ChangeSaturation(int add, float multiply) {
         const float changed = std::clamp(float(hsv.saturation) * multiply, -1e9f, 1e9f);
         c.FromHSV(hsv.hue, uint8_t(std::clamp<int64_t>(int64_t(changed) + add, 0, 255)), hsv.value);
     });
+}
+
+void TwBitmap::Invert() {
+    ForEachColor([](TwColor& c) { c = Complement(c); });
 }
 
 void TwBitmap::ChangeContrastAndBrightness(int contrast, int brightness) {

@@ -13,11 +13,13 @@ class TwStream;
 /// into it.
 class TwBaseBitmap : public TwObject {
 public:
-    /// Larger pictures are refused: no screen needs them, and a damaged file may ask for any size.
-    static constexpr int MaxSide = 16384;
+    /// Larger ones are refused. A long text is a narrow picture with a side of any length, but files have
+    /// none of those, and a damaged one may ask for any size.
     static constexpr int64_t MaxPixels = int64_t(1) << 26;
-    static bool IsSizeAllowed(int64_t width, int64_t height) {
-        return width <= MaxSide && height <= MaxSide && width * height <= MaxPixels;
+    static constexpr int MaxSide = 1 << 20;
+    static constexpr int MaxFileSide = 16384;
+    static bool IsSizeAllowed(int64_t width, int64_t height, int maxSide = MaxSide) {
+        return width <= maxSide && height <= maxSide && width * height <= MaxPixels;
     }
 
     int GetWidth() const { return width_; }
@@ -51,7 +53,9 @@ private:
 class TwBitmap : public TwBaseBitmap {
 public:
     TwBitmap() = default;
-    TwBitmap(TwVector2DT<int> size, bool surface) { Create(size, surface); }
+    TwBitmap(TwVector2DT<int> size, bool surface, TwColor background = {}) {
+        Create(size, surface, background);
+    }
     /// A copy has the picture, but it is no surface, and its clip rectangle is the whole image.
     TwBitmap(const TwBitmap& source) : TwBaseBitmap() { CopyFrom(source); }
     TwBitmap(TwBitmap&& source) noexcept { *this = std::move(source); }
@@ -61,9 +65,9 @@ public:
     }
     TwBitmap& operator=(TwBitmap&& source) noexcept;
 
-    /// Clear pixels. A bitmap that has this size already stays as it is, picture included; without a positive
-    /// size it becomes empty.
-    void Create(TwVector2DT<int> size, bool surface);
+    /// Pixels of one colour. A bitmap that has this size already stays as it is, picture included; without a
+    /// positive size it becomes empty.
+    void Create(TwVector2DT<int> size, bool surface, TwColor background = {});
     void CreateIndexed(TwVector2DT<int> size, const TwColor (&palette)[256]);
     void CopyFrom(const TwBitmap& source);
     void Free();
@@ -94,6 +98,8 @@ public:
     /// Every pixel gets hue and saturation of `tint`.
     void Tint(const TwColor& tint);
     void ChangeSaturation(int add, float multiply);
+    /// Exactly, so that doing it twice changes nothing.
+    void Invert();
     /// In 1 / 255: 255 and 0 change nothing. Works inside the clip rectangle, and never on the indexed form.
     void ChangeContrastAndBrightness(int contrast, int brightness);
 

@@ -3,6 +3,7 @@
 #include "gui/draw/drawer.h"
 
 #include <climits>
+#include <optional>
 
 /// Draws into a bitmap, which the caller keeps as long as the drawer.
 ///
@@ -12,9 +13,15 @@ class TwDrawerToTwBitmap : public TwDrawer {
 public:
     explicit TwDrawerToTwBitmap(TwBitmap& target) : target_(target) {}
     /// For repainting a part of an image: nothing outside `area` changes, whatever clip rectangle is asked
-    /// for. Otherwise translucent colours would be blended into the rest a second time.
-    TwDrawerToTwBitmap(TwBitmap& target, const TwRect& area) : target_(target), area_(area) {
+    /// for. Otherwise translucent colours would be blended into the rest a second time. The image gets its
+    /// clip rectangle back in the end.
+    TwDrawerToTwBitmap(TwBitmap& target, const TwRect& area)
+        : target_(target), area_(area), before_(target.GetClipRect()) {
         target.SetClipRect(area);
+    }
+    TwDrawerToTwBitmap(const TwDrawerToTwBitmap&) = delete;
+    ~TwDrawerToTwBitmap() override {
+        if (before_) target_.SetClipRect(*before_);
     }
 
     /// Strength of the shadow under larger texts.
@@ -61,4 +68,5 @@ public:
 private:
     TwBitmap& target_;
     const TwRect area_{INT_MIN, INT_MIN, INT_MAX, INT_MAX};
+    const std::optional<TwRect> before_;
 };

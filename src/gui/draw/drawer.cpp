@@ -9,9 +9,11 @@ TwRect Whole(const TwBaseBitmap& bitmap) { return {0, 0, bitmap.GetWidth() - 1, 
 // Rectangles "without end" stay so.
 int Sum(int a, int b) { return int(std::clamp<int64_t>(int64_t(a) + b, INT_MIN, INT_MAX)); }
 
-// The coordinates at which bands of that many pixels begin.
-template<class F> void ForEachBand(int from, int to, int size, const F& band) {
-    for (int64_t at = from; at <= to; at += size) band(int(at), int(std::min<int64_t>(at + size - 1, to)));
+// Cuts `from` to `to` into bands of that many pixels, and calls for those that touch `low` to `high`.
+template<class F> void ForEachBand(int from, int to, int size, int low, int high, const F& band) {
+    const int64_t skipped = std::max<int64_t>(int64_t(low) - from, 0) / size * size;
+    for (int64_t at = from + skipped; at <= std::min(to, high); at += size)
+        band(int(at), int(std::min<int64_t>(at + size - 1, to)));
 }
 
 } // namespace
@@ -35,7 +37,9 @@ std::vector<TwVector2DT<int>> TwDrawer::Shift(std::span<const TwVector2DT<int>> 
 
 TwRect TwDrawer::GetClipRect() {
     const TwRect r = parent_->GetClipRect();
-    return {r.left - origin_.x, r.top - origin_.y, r.right - origin_.x, r.bottom - origin_.y};
+    const auto back = [](int a, int b) { return Sum(a, b == INT_MIN ? INT_MAX : -b); };
+    return {back(r.left, origin_.x), back(r.top, origin_.y), back(r.right, origin_.x),
+            back(r.bottom, origin_.y)};
 }
 void TwDrawer::SetClipRect(TwRect rect) { parent_->SetClipRect(Shift(rect)); }
 
@@ -43,8 +47,10 @@ void TwDrawer::PatBlt(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect
                       TwColorOp op) {
     const TwRect tile = sourceRect.Intersect(Whole(source));
     if (tile.IsEmpty()) return;
-    ForEachBand(dest.top, dest.bottom, tile.bottom - tile.top + 1, [&](int top, int bottom) {
-        ForEachBand(dest.left, dest.right, tile.right - tile.left + 1, [&](int left, int right) {
+    const int width = tile.right - tile.left + 1, height = tile.bottom - tile.top + 1;
+    const TwRect clip = GetClipRect();
+    ForEachBand(dest.top, dest.bottom, height, clip.top, clip.bottom, [&](int top, int bottom) {
+        ForEachBand(dest.left, dest.right, width, clip.left, clip.right, [&](int left, int right) {
             BitBlt({left, top, right, bottom}, source, {tile.left, tile.top}, alpha, op);
         });
     });
@@ -67,21 +73,23 @@ void TwDrawer::StretchBlt(TwRect dest, const TwBaseBitmap& source, TwRect source
 
 void TwDrawer::StretchBltH(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect, uint8_t alpha,
                            TwColorOp op) {
-    const TwRect band = sourceRect.Intersect(Whole(source));
+    const TwRect band = sourceRect.Intersect(Whole(source)), clip = GetClipRect();
     if (band.IsEmpty()) return;
-    ForEachBand(dest.top, dest.bottom, band.bottom - band.top + 1, [&](int top, int bottom) {
+    const int height = band.bottom - band.top + 1;
+    ForEachBand(dest.top, dest.bottom, height, clip.top, clip.bottom, [&](int top, int bottom) {
         StretchBlt({dest.left, top, dest.right, bottom}, source,
-                   {band.left, band.top, band.right, band.top + bottom - top}, alpha, op);
+                   {sourceRect.left, band.top, sourceRect.right, band.top + bottom - top}, alpha, op);
     });
 }
 
 void TwDrawer::StretchBltV(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect, uint8_t alpha,
                            TwColorOp op) {
-    const TwRect band = sourceRect.Intersect(Whole(source));
+    const TwRect band = sourceRect.Intersect(Whole(source)), clip = GetClipRect();
     if (band.IsEmpty()) return;
-    ForEachBand(dest.left, dest.right, band.right - band.left + 1, [&](int left, int right) {
+    const int width = band.right - band.left + 1;
+    ForEachBand(dest.left, dest.right, width, clip.left, clip.right, [&](int left, int right) {
         StretchBlt({left, dest.top, right, dest.bottom}, source,
-                   {band.left, band.top, band.left + right - left, band.bottom}, alpha, op);
+                   {band.left, sourceRect.top, band.left + right - left, sourceRect.bottom}, alpha, op);
     });
 }
 
@@ -91,15 +99,17 @@ void TwDrawer::AlignedBitBlt(TwRect dest, const TwBaseBitmap& source, TwRect sou
     const int64_t sourceWidth = int64_t(sourceRect.right) - sourceRect.left;
     const int64_t sourceHeight = int64_t(sourceRect.bottom) - sourceRect.top;
     const int64_t roomX = int64_t(dest.right) - dest.left, roomY = int64_t(dest.bottom) - dest.top;
+    // The product of two distances fills all 64 bits.
+    const auto times = [](int64_t a, int64_t b) { return uint64_t(a) * uint64_t(b); };
     if (sourceWidth < 1 || sourceHeight < 1 || roomX < 1 || roomY < 1) return;
 
     int64_t width = sourceWidth, height = sourceHeight;
     if (width > roomX || height > roomY) {
-        if (roomY * sourceWidth < roomX * sourceHeight) {
-            width = roomY * sourceWidth / sourceHeight;
+        if (times(roomY, sourceWidth) < times(roomX, sourceHeight)) {
+            width = int64_t(times(roomY, sourceWidth) / uint64_t(sourceHeight));
             height = roomY;
         } else {
-            height = roomX * sourceHeight / sourceWidth;
+            height = int64_t(times(roomX, sourceHeight) / uint64_t(sourceWidth));
             width = roomX;
         }
     }
@@ -163,3 +173,18 @@ void TwDrawer::FillPolygon(std::span<const TwVector2DT<int>> points, TwColor col
 
 TwColor TwDrawer::GetPixel(TwVector2DT<int> at) { return parent_->GetPixel(Shift(at)); }
 void TwDrawer::SetPixel(TwVector2DT<int> at, TwColor color) { parent_->SetPixel(Shift(at), color); }
+
+void DrawTinted(TwDrawer& drawer, const TwRect& dest, const TwBaseBitmap& image, TwColor tint, uint8_t fit,
+                uint8_t alpha, TwColorOp op) {
+    TwAlphaMask extracted;
+    const auto* mask = dynamic_cast<const TwAlphaMask*>(&image);
+    if (const auto* bitmap = dynamic_cast<const TwBitmap*>(&image)) {
+        bitmap->ExtractAlphaMask(extracted);
+        mask = &extracted;
+    }
+    if (!mask) return;
+    tint.alpha = uint8_t((tint.alpha + 1) * alpha >> 8);
+    TwBitmap shape;
+    mask->ToColoredBitmap(shape, tint);
+    drawer.AlignedBitBlt(dest, shape, Whole(shape), fit, 255, op);
+}

@@ -126,6 +126,11 @@ private:
     TwVector2DT<int> size_;
 };
 
+/// An image as a shape in one colour, fitted like any other by `AlignedBitBlt`: masks, and of other pictures
+/// their alpha.
+void DrawTinted(TwDrawer& drawer, const TwRect& dest, const TwBaseBitmap& image, TwColor tint, uint8_t fit,
+                uint8_t alpha, TwColorOp op);
+
 /// Narrows the clip rectangle for the rest of a scope.
 class TwDrawerClipGuard {
 public:

@@ -36,16 +36,17 @@ struct TwGlyph {
     // From the pen and the top of the line to the image.
     int left = 0;
     int top = 0;
-    std::unique_ptr<TwAlphaMask> image; // none for spaces and what the font cannot draw
+    std::unique_ptr<TwAlphaMask> image; // none for spaces
 };
 
 /// A font of one size, with a memory of the glyphs it has drawn. Load it, then set its size; bold and italic
-/// that it lacks can be added. One thread at a time, also for measuring.
+/// that it lacks can be added. A character that it lacks comes from an installed font that has it; where none
+/// has, a box stands for it. One thread at a time, also for measuring.
 class TwFont : public TwFontDescriptor {
 public:
     TwFont() = default;
-    TwFont(const TwFont&) = delete;
-    TwFont& operator=(const TwFont&) = delete;
+    TwFont(TwFont&&) noexcept;
+    TwFont& operator=(TwFont&&) noexcept;
     ~TwFont() override;
 
     /// A font of the system. With `acceptOtherStyles` any face of the family serves, else a missing one
@@ -69,8 +70,8 @@ public:
     int GetExtraSpacing() const { return extraSpacing_; }
     void SetExtraSpacing(int pixels) { extraSpacing_ = pixels; }
 
-    /// Another number whenever glyphs may have changed; no two fonts ever share one.
-    uint32_t GetRevision() const { return revision_; }
+    /// Another number whenever glyphs may have changed; no two fonts ever share one, but for 0: no font yet.
+    uint32_t GetRevision() const { return face_ ? revision_ : 0; }
 
     /// Valid until the font's size, style or face changes.
     const TwGlyph& GetGlyph(char16_t character);
@@ -88,12 +89,22 @@ public:
                                                       bool acceptOtherStyles);
 
 private:
-    void ClearGlyphCache();
-    void Load(int error);
-    TwGlyph RenderGlyph(char16_t character);
+    struct CloseFace {
+        std::shared_ptr<FT_LibraryRec_> engine;
+        void operator()(FT_FaceRec_* face) const;
+    };
+    using Face = std::unique_ptr<FT_FaceRec_, CloseFace>;
 
-    std::shared_ptr<FT_LibraryRec_> engine_;
-    FT_FaceRec_* face_ = nullptr;
+    void ClearGlyphCache();
+    template<class OpenFace> void Load(const OpenFace& open);
+    TwGlyph MakeGlyph(char16_t character);
+    TwGlyph RenderGlyph(uint32_t index) const;
+    TwGlyph MakeBox() const;
+    TwFont* FindSubstitute(char16_t character);
+
+    Face face_;
+    double height_ = 0;
+    double width_ = 0;
     int ascent_ = 0;
     int descent_ = 0;
     int lineHeight_ = 0;
@@ -102,4 +113,5 @@ private:
 
     using Page = std::array<std::unique_ptr<TwGlyph>, 256>;
     std::array<std::unique_ptr<Page>, 256> glyphs_;
+    std::vector<std::unique_ptr<TwFont>> substitutes_; // those that were needed, at the size of this font
 };

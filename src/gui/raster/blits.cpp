@@ -35,8 +35,14 @@ void RasterBitBlt(const TwPixels& target, TwRect dest, const TwSourcePixels& sou
     const RowOps& ops = Rows(op, target.surface);
     const int n = part.dest.right - part.dest.left + 1;
     if (op == TwColorOp::Copy) alpha = 255;
-    for (int y = part.dest.top, from = part.sourceY; y <= part.dest.bottom; ++y, ++from)
-        ops.source(target.Row(y) + part.dest.left, source.Row(from) + part.sourceX, n, alpha);
+    const int rows = part.dest.bottom - part.dest.top + 1;
+    // Moving a part of an image down starts below, or it would copy what it has just written.
+    const bool upward = source.pixels == target.pixels && part.sourceY < part.dest.top;
+    for (int i = 0; i < rows; ++i) {
+        const int y = upward ? rows - 1 - i : i;
+        ops.source(target.Row(part.dest.top + y) + part.dest.left,
+                   source.Row(part.sourceY + y) + part.sourceX, n, alpha);
+    }
 }
 
 void RasterPatBlt(const TwPixels& target, TwRect dest, const TwSourcePixels& source, TwRect sourceRect,

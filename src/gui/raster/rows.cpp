@@ -24,7 +24,10 @@ template<TwColorOp Op> void Source(TwColor* d, const TwColor* s, int n, int glob
 
 template<> void Solid<TwColorOp::Copy>(TwColor* d, int n, TwColor colour, int coverage) {
     colour.alpha = uint8_t(Weight(colour.alpha, coverage));
-    std::fill_n(d, n, colour);
+    // As whole numbers: the compiler would write the four channels one by one.
+    uint32_t bits;
+    std::memcpy(&bits, &colour, sizeof bits);
+    for (int i = 0; i < n; ++i) std::memcpy(static_cast<void*>(d + i), &bits, sizeof bits);
 }
 
 template<> void Source<TwColorOp::Copy>(TwColor* d, const TwColor* s, int n, int globalAlpha) {

@@ -42,12 +42,24 @@ TEST(Bitmap, CreateAndClip) {
     EXPECT_EQ(bitmap.Pixels().pixels, memory) << "a smaller image needs no new memory";
     EXPECT_EQ(At(bitmap, 3, 2), TwColor());
     EXPECT_EQ(bitmap.GetClipRect(), (TwRect{0, 0, 4, 3}));
-    EXPECT_THROW(bitmap.Create({70000, 1}, true), TwException);
+    EXPECT_THROW(bitmap.Create({70000, 70000}, true), TwException);
     EXPECT_TRUE(bitmap.IsEmpty()) << "the old picture must not pass for the new one";
-    bitmap.Create({5, 4}, true);
+    bitmap.Create({30, 22000}, true, {0, 0, 0, 255});
+    EXPECT_EQ(At(bitmap, 29, 21999), (TwColor{0, 0, 0, 255})) << "a long text is no reason to fail";
     bitmap.Create({0, 5}, true);
     EXPECT_TRUE(bitmap.IsEmpty());
     EXPECT_EQ(bitmap.GetClipRect(), (TwRect{0, 0, -1, -1}));
+}
+
+TEST(Bitmap, GrowsWithAWindow) {
+    TwBitmap bitmap({100, 100}, true);
+    int moves = 0;
+    for (int width = 101; width < 200; ++width) {
+        const TwColor* memory = bitmap.Pixels().pixels;
+        bitmap.Create({width, 100}, true);
+        moves += bitmap.Pixels().pixels != memory;
+    }
+    EXPECT_LE(moves, 3);
 }
 
 TEST(Bitmap, CopyRect) {
@@ -57,6 +69,15 @@ TEST(Bitmap, CopyRect) {
     EXPECT_EQ(At(target, 0, 0), (TwColor{3, 3, 0, 255}));
     EXPECT_EQ(At(target, 5, 5), (TwColor{8, 8, 0, 255}));
     EXPECT_EQ(At(target, 6, 5), TwColor());
+
+    // Within one picture, as contents that scroll: both ways, and across.
+    for (const Size by : {Size{0, 2}, {0, -2}, {2, 0}, {-2, 0}, {1, 3}}) {
+        TwBitmap scrolled = Numbered(10, 10);
+        scrolled.CopyRect({by.x, by.y, 9 + by.x, 9 + by.y}, scrolled, {});
+        for (int y = std::max(by.y, 0); y < 10 + std::min(by.y, 0); ++y)
+            for (int x = std::max(by.x, 0); x < 10 + std::min(by.x, 0); ++x)
+                ASSERT_EQ(At(scrolled, x, y), At(source, x - by.x, y - by.y)) << by.x << " " << by.y;
+    }
 }
 
 TEST(Bitmap, IndexedPicturesCanBeDrawnAndCopied) {
@@ -111,6 +132,7 @@ TEST(Bitmap, Colors) {
         {"same saturation", orange, [](TwBitmap& b) { b.ChangeSaturation(0, 1); }, {10, 99, 200, 7}},
         {"more saturation", grey, [](TwBitmap& b) { b.ChangeSaturation(300, 1); }, {0, 0, 90, 7}},
         {"no saturation", orange, [](TwBitmap& b) { b.ChangeSaturation(0, -1e30f); }, {200, 200, 200, 7}},
+        {"inverted", orange, [](TwBitmap& b) { b.Invert(); }, {245, 155, 55, 7}},
         {"no contrast",
          orange,
          [](TwBitmap& b) { b.ChangeContrastAndBrightness(0, 40); },
@@ -173,6 +195,9 @@ TEST(AlphaMask, StoredForm) {
     EXPECT_EQ(message({bytes.begin(), bytes.begin() + 100}), "Could not read required data from stream.");
     EXPECT_EQ(mask.GetValue(3, 1), 19) << "what came in before the end stays";
     EXPECT_NE(message(Stored(65535, 65535, {})), "none");
+    mask.Create(0, 0);
+    EXPECT_EQ(message(Stored(8000, 8000, {{0, 0, 0, 0}})), "Could not read required data from stream.");
+    EXPECT_TRUE(mask.IsEmpty()) << "a few bytes claim no megabytes";
 }
 
 TEST(AlphaMask, FromAndToBitmaps) {

@@ -1,7 +1,6 @@
-#include "dsp/curves/envelope.h"
 #include "gui/draw/bitmap_drawer.h"
-#include "gui/draw/envelope_preview.h"
 
+#include <climits>
 #include <gtest/gtest.h>
 
 namespace {
@@ -58,6 +57,19 @@ TEST(View, ShiftsAndSplits) {
     EXPECT_EQ(log(), "(10 50 60 70)(0 0 10 20) ");
     view.AlignedBitBlt({0, 0, 50, 50}, source, {0, 0, 0, 20}, 0, 255, Copy);
     EXPECT_EQ(log(), "");
+
+    // Rectangles without end: only what is in sight is drawn, at the places where it belongs.
+    constexpr TwRect everywhere{INT_MIN, INT_MIN, INT_MAX, INT_MAX};
+    recorder.SetClipRect({50, 40, 60, 50});
+    view.PatBlt({-3, -3, INT_MAX, INT_MAX}, source, {0, 0, 99, 99}, 255, Alphablend);
+    EXPECT_EQ(log(), "(7 17 106 116)<0 0> ");
+    view.StretchBltH({0, 3, 9, INT_MAX}, source, {-5, 0, 4, 9}, 255, Copy);
+    EXPECT_EQ(log(), "(10 33 19 42)(-5 0 4 9) (10 43 19 52)(-5 0 4 9) ");
+    view.StretchBltV(everywhere, source, {0, 0, 7, 300}, 255, Copy);
+    EXPECT_NE(log(), "");
+    recorder.SetClipRect(everywhere);
+    view.AlignedBitBlt({0, 0, INT_MAX, 50}, source, everywhere, 0, 255, Copy);
+    EXPECT_EQ(log(), "(1073741808 20 1073741858 70)" + Text(everywhere) + " ");
 }
 
 TEST(View, ReachesEveryPrimitive) {
@@ -116,6 +128,28 @@ TEST(BitmapDrawer, StaysInItsArea) {
     for (int i = 0; i < 40; ++i) painted += bitmap.Pixels().pixels[i].blue == 255;
     EXPECT_EQ(painted, 8);
     EXPECT_EQ(drawer.GetPixel({0, 0}), (TwColor{0, 0, 0, 255}));
+
+    bitmap.SetClipRect({0, 0, 8, 3});
+    { const TwDrawerToTwBitmap part(bitmap, {2, 1, 5, 2}); }
+    EXPECT_EQ(bitmap.GetClipRect(), (TwRect{0, 0, 8, 3})) << "and leaves the image as it was";
+}
+
+TEST(BitmapDrawer, TintsShapes) {
+    TwAlphaMask mask;
+    mask.Create(3, 2);
+    mask.SetValue(1, 0, 255);
+    mask.SetValue(1, 1, 128);
+    TwBitmap picture;
+    mask.ToColoredBitmap(picture, {9, 9, 9, 255});
+    for (const TwBaseBitmap* image :
+         {static_cast<TwBaseBitmap*>(&mask), static_cast<TwBaseBitmap*>(&picture)}) {
+        TwBitmap bitmap({7, 2}, false);
+        TwDrawerToTwBitmap drawer(bitmap);
+        DrawTinted(drawer, {0, 0, 6, 1}, *image, {10, 20, 30, 255}, 0, 127, Copy);
+        EXPECT_EQ(drawer.GetPixel({3, 0}), (TwColor{10, 20, 30, 127}));
+        EXPECT_EQ(drawer.GetPixel({3, 1}), (TwColor{10, 20, 30, 64}));
+        EXPECT_EQ(drawer.GetPixel({2, 0}).alpha, 0);
+    }
 }
 
 TEST(BitmapDrawer, PicturesLeaveNoTraceOnSurfaces) {
@@ -143,30 +177,6 @@ TEST(BitmapDrawer, IgnoresWhatItCannotDraw) {
     TwBitmap huge;
     TwDrawerToTwBitmap::CreateBitmap(huge, {100000, 100000});
     EXPECT_TRUE(huge.IsEmpty());
-}
-
-struct StyledDrawer : TwDrawerToTwBitmap {
-    using TwDrawerToTwBitmap::TwDrawerToTwBitmap;
-    TwColor GetStdColor(TwStdColor color) override { return {uint8_t(color), 0, 0, 255}; }
-};
-
-TEST(EnvelopePreview, RunsFromCornerToCorner) {
-    TwEnvelope envelope;
-    envelope.minY = -1;
-    envelope.maxX = 4;
-    envelope.AddEndPoints(-1, 1);
-    TwBitmap bitmap({22, 22}, false);
-    StyledDrawer drawer(bitmap);
-    DrawEnvelopePreview(envelope, drawer, Copy);
-    EXPECT_EQ(drawer.GetPixel({1, 20}).blue, 1);
-    EXPECT_EQ(drawer.GetPixel({11, 10}).blue, 1);
-    EXPECT_EQ(drawer.GetPixel({20, 1}).blue, 1);
-    EXPECT_EQ(drawer.GetPixel({5, 5}).blue, 0);
-
-    TwBitmap tiny({2, 2}, false);
-    StyledDrawer nothing(tiny);
-    DrawEnvelopePreview(envelope, nothing, Copy);
-    EXPECT_EQ(nothing.GetPixel({0, 0}), TwColor());
 }
 
 } // namespace

@@ -170,6 +170,37 @@ TEST(Font, NamesAndStyles) {
     EXPECT_EQ(bold.GetGlyph(u'a').image->GetWidth(), plain) << "a bold face needs no stretching";
 }
 
+TEST(Font, MovesWithItsFace) {
+    BoxFont small, large;
+    large.SetSize(40, 0);
+    TwFont &first = small, &second = large;
+    std::swap(first, second);
+    EXPECT_EQ(first.GetTextWidth("ab"), 40);
+    EXPECT_EQ(second.GetTextWidth("ab"), 20);
+    TwFont moved = std::move(first);
+    EXPECT_EQ(first.GetTextWidth("ab"), 0);
+    first = std::move(moved);
+    EXPECT_EQ(first.GetTextWidth("abc"), 60);
+}
+
+TEST(Font, ReadsAnyText) {
+    // No font has characters for private use; all others depend on what is installed.
+    BoxFont font;
+    constexpr char16_t unknown = u'\uF4E7';
+    const TwGlyph& box = font.GetGlyph(unknown);
+    ASSERT_TRUE(box.image);
+    EXPECT_EQ(box.image->GetValue(0, 0), 255);
+    EXPECT_EQ(box.image->GetValue(2, 2), 0);
+    EXPECT_EQ(box.top + box.image->GetHeight(), font.GetAscent());
+    EXPECT_GT(box.advanceX, box.image->GetWidth());
+
+    const char16_t pair[] = u"\U0001F600";
+    EXPECT_EQ(font.GetGlyph(pair[0]).advanceX, 0) << "one character, one box";
+    EXPECT_EQ(font.GetGlyph(pair[1]).advanceX, box.advanceX);
+    EXPECT_EQ(font.GetGlyph(u'\u200E').advanceX, 0);
+    EXPECT_EQ(font.GetGlyph(u'\t').advanceX, font.GetGlyph(u' ').advanceX);
+}
+
 TEST(Font, Failures) {
     const auto message = [](auto action) {
         try {

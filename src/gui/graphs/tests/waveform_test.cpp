@@ -1,6 +1,6 @@
 #include "core/exception.h"
 #include "dsp/audiofile/audio_sample.h"
-#include "gui/draw/waveform_image.h"
+#include "gui/graphs/waveform_image.h"
 
 #include <cmath>
 #include <gtest/gtest.h>

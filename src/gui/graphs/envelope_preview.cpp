@@ -1,4 +1,4 @@
-#include "gui/draw/envelope_preview.h"
+#include "gui/graphs/envelope_preview.h"
 
 #include "dsp/curves/envelope.h"
 #include "dsp/curves/envelope_computer.h"
