@@ -1,0 +1,106 @@
+#include "gui/controls/text_lines.h"
+
+#include "core/characters.h"
+#include "gui/draw/font.h"
+
+namespace {
+
+int GetAdvance(TwFont& font, char16_t c) { return c >= u' ' || c == u'\t' ? font.GetAdvance(c) : 0; }
+
+} // namespace
+
+TwTextLines::TwTextLines(const TwString& text, TwFont& font, int width, bool wrap)
+    : text_(text), font_(&font) {
+    wrap ? Wrap(width) : Split();
+}
+
+void TwTextLines::Split() {
+    int start = 0, width = 0;
+    for (int i = 0; i < text_.Length(); ++i) {
+        if (text_[i] != u'\n') {
+            width += GetAdvance(*font_, text_[i]);
+            widest_ = std::max(widest_, width);
+            continue;
+        }
+        AddLine(start, i);
+        start = i + 1;
+        width = 0;
+    }
+    AddLine(start, text_.Length());
+}
+
+void TwTextLines::Wrap(int width) {
+    int start = 0, used = 0;
+    int breakAt = -1, usedAtBreak = 0; // the last white space, and the width up to and with it
+    for (int i = 0; i < text_.Length(); ++i) {
+        const char16_t c = text_[i];
+        if (c == u'\n') {
+            AddLine(start, i);
+            start = i + 1;
+            used = 0;
+            breakAt = -1;
+            continue;
+        }
+        const int advance = GetAdvance(*font_, c);
+        if (IsSpace(c)) {
+            breakAt = i;
+            usedAtBreak = used + advance;
+        }
+        used += advance;
+        if (breakAt == text_.Length() - 1) break; // the next line begins with the character behind it
+        // One pixel is left for the cursor.
+        while (used >= width && (breakAt >= 0 || i > start)) {
+            if (breakAt >= 0) {
+                AddLine(start, breakAt);
+                start = breakAt + 1;
+                used -= usedAtBreak;
+                breakAt = -1;
+            } else {
+                AddLine(start, i); // a word that is too long is cut
+                start = i;
+                used = advance;
+            }
+        }
+    }
+    AddLine(start, text_.Length());
+}
+
+int TwTextLines::FindLine(int position) const {
+    const auto found = std::partition_point(lines_.begin(), lines_.end() - 1,
+                                            [&](const Line& line) { return line.GetEnd() < position; });
+    return int(found - lines_.begin());
+}
+
+int TwTextLines::GetX(int position) const {
+    int x = 0;
+    for (int i = lines_[FindLine(position)].start; i < std::min(position, text_.Length()); ++i)
+        x += GetAdvance(*font_, text_[i]);
+    return x;
+}
+
+int TwTextLines::GetPositionAt(int line, int x) const {
+    const Line& at = lines_[std::clamp(line, 0, int(lines_.size()) - 1)];
+    int position = at.start;
+    while (position < at.GetEnd() && (x -= GetAdvance(*font_, text_[position])) >= 0) ++position;
+    return position;
+}
+
+int TwTextLines::MoveByLines(int position, int lines) const {
+    const int from = FindLine(position), to = std::clamp(from + lines, 0, int(lines_.size()) - 1);
+    return to == from ? position : GetPositionAt(to, GetX(position));
+}
+
+int FindFirstVisible(const TwString& text, TwFont& font, int first, int cursor, int room) {
+    int needed = cursor;
+    while (needed > first && (room -= font.GetAdvance(text[needed - 1])) >= 0) --needed;
+    return needed;
+}
+
+int FindPosition(const TwString& text, TwFont& font, int first, int x) {
+    if (x < 0) {
+        while (first > 0 && x < 0) x += font.GetAdvance(text[--first]);
+        return first;
+    }
+    while (first < text.Length() && (x -= font.GetAdvance(text[first])) >= 0) ++first;
+    return first;
+}

@@ -1,0 +1,129 @@
+#include "gui/controls/text_model.h"
+
+namespace {
+
+bool IsHighSurrogate(char16_t c) { return (c & 0xFC00) == 0xD800; }
+bool IsLowSurrogate(char16_t c) { return (c & 0xFC00) == 0xDC00; }
+
+bool IsWordChar(char16_t c) {
+    if (c >= 192) c = BaseLetter(c);
+    return TwCharFilter::AlphaStrictFilter.IsAllowed(c);
+}
+
+} // namespace
+
+void TwTextModel::ReplaceText(const TwString& text) {
+    text_ = text;
+    cursor_ = Limit(cursor_);
+    ClearSelection();
+}
+
+bool TwTextModel::SetText(const TwString& text) {
+    if (text.ToLower() == text_.ToLower()) return false;
+    ReplaceText(text);
+    return true;
+}
+
+void TwTextModel::SetMaxLength(int length) {
+    maxLength_ = std::max(length, 0);
+    if (text_.Length() > maxLength_) ReplaceText(text_.Mid(0, maxLength_));
+}
+
+/// Characters that take two places count as one.
+int TwTextModel::StepFrom(int position, int direction) const {
+    const int next = Limit(position + direction);
+    const bool isInside = next > 0 && IsLowSurrogate(text_[next]) && IsHighSurrogate(text_[next - 1]);
+    return isInside ? next + direction : next;
+}
+
+void TwTextModel::MoveTo(int position, bool extendSelection) {
+    SetCursorPos(position);
+    extendSelection ? ExtendSelection() : ClearSelection();
+}
+
+void TwTextModel::MoveLeft(bool extendSelection) {
+    const Range selection = GetSelection();
+    const bool leaves = !extendSelection && !selection.IsEmpty();
+    MoveTo(leaves ? selection.first : StepFrom(cursor_, -1), extendSelection);
+}
+
+void TwTextModel::MoveRight(bool extendSelection) {
+    const Range selection = GetSelection();
+    const bool leaves = !extendSelection && !selection.IsEmpty();
+    MoveTo(leaves ? selection.end : StepFrom(cursor_, 1), extendSelection);
+}
+
+TwString TwTextModel::GetSelectedText() const {
+    const Range selection = GetSelection();
+    return text_.Mid(selection.first, selection.end - selection.first);
+}
+
+void TwTextModel::SetSelection(int anchor, int end) {
+    anchor_ = Limit(anchor);
+    end_ = Limit(end);
+}
+
+void TwTextModel::SelectAll() {
+    anchor_ = 0;
+    cursor_ = end_ = text_.Length();
+}
+
+void TwTextModel::SelectWord(int position) {
+    MoveTo(position, false);
+    while (anchor_ > 0 && IsWordChar(text_[anchor_ - 1])) --anchor_;
+    while (end_ < text_.Length() && IsWordChar(text_[end_])) ++end_;
+}
+
+void TwTextModel::Remove(int first, int end) {
+    text_.Remove(first, end - first);
+    MoveTo(first, false);
+}
+
+bool TwTextModel::DeleteSelection() {
+    const Range selection = GetSelection();
+    if (selection.IsEmpty()) return false;
+    Remove(selection.first, selection.end);
+    return true;
+}
+
+bool TwTextModel::DeleteBackward() {
+    if (DeleteSelection()) return true;
+    if (cursor_ == 0) return false;
+    Remove(StepFrom(cursor_, -1), cursor_);
+    return true;
+}
+
+bool TwTextModel::DeleteForward() {
+    if (DeleteSelection()) return true;
+    if (cursor_ == text_.Length()) return false;
+    Remove(cursor_, StepFrom(cursor_, 1));
+    return true;
+}
+
+void TwTextModel::InsertChar(char16_t c) {
+    DeleteSelection();
+    text_.Insert(cursor_, TwString::FromChar(c));
+    MoveTo(cursor_ + 1, false);
+}
+
+bool TwTextModel::TypeChar(char16_t c) {
+    if (c < u' ' || text_.Length() >= maxLength_ || !filter->IsAllowed(c)) return false;
+    InsertChar(c);
+    return true;
+}
+
+bool TwTextModel::Paste(TwString text, bool multiLine) {
+    const bool deleted = DeleteSelection();
+    const int room = maxLength_ - text_.Length();
+    const int length = text.Length();
+    char16_t* characters = text.Reserve(size_t(length) + 1);
+    int kept = 0;
+    for (int i = 0; i < length && kept < room; ++i) {
+        const char16_t c = !multiLine && characters[i] <= u' ' ? u' ' : characters[i];
+        if (filter->IsAllowed(c)) characters[kept++] = c;
+    }
+    text.SetLength(kept);
+    text_.Insert(cursor_, text);
+    MoveTo(cursor_ + kept, false);
+    return deleted || kept > 0;
+}
