@@ -241,6 +241,8 @@ protected:
     virtual TwVector2DT<int> GetContentDefaultSize() { return GetContentMinimalSize(); }
     /// Of plastic controls: the width for a height, or the height for a width, without borders.
     virtual int ComputePlasticSize(bool fromHeight, int length);
+    /// For those that place a child themselves, in `OnResized`.
+    static void SetChildSize(TwControl& child, TwVector2DT<int> size) { child.size_ = size; }
     /// Room for signs beside the content.
     virtual void AdjustControlRects(TwRect& /*content*/, TwRect& /*client*/) {}
     /// In the control. A picture of its own goes to `image`.

@@ -7,18 +7,22 @@ struct TwLayoutNeeds {
     TwVector2DT<int> strip;                   // taken by strips along the sides
     TwVector2DT<int> inner;                   // what has to be left between them
     TwVector2DT<int> slackBefore, slackAfter; // spacing that only matters when something fills the middle
+
+    /// A strip along a side takes that much of what is left.
+    void TakeStrip(int axis, int thickness);
 };
 
 /// Places controls in the client area of their parent. A control has a list of layouts; each places its own
 /// controls in what the one before left over, and `TwControl::SetClientControl` fills the rest.
 ///
 /// Made with `new` for the control that owns it. Controls belong to their parent, not to the layout, and
-/// leave it when they go.
+/// leave it when they go. The ones that there are: side_layout.h, grid_layout.h, corner_layout.h.
 class TwLayout : public TwObject {
 public:
     /// How much room a control takes, with its layout borders.
     enum class Measure { Current, Minimal };
 
+    /// Without an owner it is a part of something else.
     explicit TwLayout(TwControl* owner);
     ~TwLayout() override;
     TwLayout(const TwLayout&) = delete;
@@ -40,10 +44,30 @@ public:
 
 protected:
     void AddControl(TwControl* control);
+    int GetSpacing() const;
+
+    // Layouts treat both directions alike: axis 0 runs across, axis 1 down.
+    static int& Along(TwVector2DT<int>& vector, int axis) { return axis ? vector.y : vector.x; }
+    static int Along(const TwVector2DT<int>& vector, int axis) { return axis ? vector.y : vector.x; }
+    static int& First(TwRect& rect, int axis) { return axis ? rect.top : rect.left; }
+    static int& Last(TwRect& rect, int axis) { return axis ? rect.bottom : rect.right; }
+    static int GetLength(const TwRect& rect, int axis) {
+        return axis ? rect.bottom - rect.top + 1 : rect.right - rect.left + 1;
+    }
+
     /// By the control's alignment and its share in both directions.
     static void PlaceControl(TwControl& control, const TwRect& cell);
-    static TwVector2DT<int> GetSize(const TwControl& control, Measure measure);
-    int GetSpacing() const;
+    /// With its layout borders.
+    static int Measured(const TwControl& control, int axis, Measure measure);
+    /// Of a plastic control: the length along the axis that goes with a length across it.
+    static int GetPlasticLength(TwControl& control, int axis, int across) {
+        return control.ComputeFrameExtent(axis == 0, across);
+    }
+    static void SetLength(TwControl& control, int axis, int length) { Along(control.size_, axis) = length; }
+    /// A collapsed control keeps its height, whatever its share.
+    static bool IsStretched(const TwControl& control, int axis) {
+        return Along(control.layoutRatio, axis) != 0 && !(axis == 1 && control.IsCollapsed());
+    }
 
     std::vector<TwControl*> controls_;
 };

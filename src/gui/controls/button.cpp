@@ -1,0 +1,193 @@
+#include "gui/controls/button.h"
+
+#include "core/formatter.h"
+#include "io/xml.h"
+#include "values/enum.h"
+
+TwButton::TwButton(TwControl* parent, const TwString& name, TwContent content)
+    : TwControlContent(parent, name, std::move(content)) {
+    hoverLook = true;
+    SetControlType(TwControlType::Button);
+    SetDefaultSize();
+    if (GetContent()) AdjustContent(const_cast<TwContent&>(TwControlContent::GetContent()));
+}
+
+void TwButton::AdjustContent(TwContent& content) {
+    content.Detach();
+    content->placement = 0;
+}
+
+const TwContent& TwButton::GetContent() const {
+    return switchedContent_ && switched_.Get() ? switchedContent_ : TwControlContent::GetContent();
+}
+
+void TwButton::SetSwitchedContent(TwContent content) {
+    switchedContent_ = std::move(content);
+    if (switchedContent_) AdjustContent(switchedContent_);
+    Invalidate();
+}
+
+// Switching.
+
+bool TwButton::IsSwitched() const { return groupValue_ ? *groupValue_ == ownGroupValue_ : switched_.Get(); }
+
+void TwButton::SetSwitched(bool on) {
+    if (groupValue_) {
+        if (IsSwitched() && !unswitchable) return;
+        *groupValue_ = IsSwitched() ? -1 : ownGroupValue_;
+        for (TwButton* member = nextInGroup_; member != this; member = member->nextInGroup_)
+            member->Invalidate();
+    } else if (on == switched_.Get()) {
+        return;
+    } else {
+        switched_.Set(on);
+    }
+    Invalidate();
+}
+
+void TwButton::SetSwitchedLink(const TwLinkedValue<bool>& link) {
+    if (switched_.Assign(link)) Invalidate();
+}
+
+void TwButton::MakeGroup(const std::vector<TwButton*>& buttons, int* value) {
+    for (size_t i = 0; i < buttons.size(); ++i) {
+        TwButton& button = *buttons[i];
+        button.switchable = true;
+        button.groupValue_ = value;
+        button.ownGroupValue_ = static_cast<int>(i);
+        button.nextInGroup_ = buttons[(i + 1) % buttons.size()];
+        button.Invalidate();
+    }
+}
+
+// Pressing.
+
+void TwButton::SetEmphasized() {
+    SetFont(TwStdFont::Bold);
+    RegisterWithWindow();
+}
+
+void TwButton::Click(TwVector2DT<int> point) {
+    if (switchable) {
+        SetSwitched(!IsSwitched());
+        PostNotify();
+    }
+    OnClick.Post(&GetGui().events, {{nullptr, this}, point.x, point.y});
+    if (modalValue != TwModalValue::None) GetWindow().EndModal(modalValue);
+}
+
+void TwButton::OnRelease(TwVector2DT<int> point) {
+    const TwVector2DT<int> origin = GetWindowOrigin();
+    if (GetVisibleRect().Contains(point.x - origin.x, point.y - origin.y)) Click(point);
+}
+
+bool TwButton::OnSystemEvent(const TwSystemEvent& event) {
+    switch (event.type) {
+    case TwSystemEvent::LeftDown:
+        isPushed_ = true;
+        Invalidate();
+        OnPress({event.x, event.y});
+        return true;
+    case TwSystemEvent::LeftUp:
+        isPushed_ = false;
+        Invalidate();
+        OnRelease({event.x, event.y});
+        return true;
+    case TwSystemEvent::Hidden: isPushed_ = isPushedByEnter_ = false; return false;
+    default: return OnEnter(event) || TwControlContent::OnSystemEvent(event);
+    }
+}
+
+bool TwButton::OnUnusedEvent(const TwSystemEvent& event) {
+    return IsShowing() && IsEnabledInTree() && OnEnter(event);
+}
+
+bool TwButton::OnEnter(const TwSystemEvent& event) {
+    const bool isDown = event.type == TwSystemEvent::KeyDown;
+    if (event.key != TwKeyReturn || !(isDown || event.type == TwSystemEvent::KeyUp)) return false;
+    // The key may have gone down elsewhere, as in the window that opened this one.
+    if (!isDown && !isPushedByEnter_) return true;
+    isPushedByEnter_ = isDown;
+    Invalidate();
+    isDown ? OnEnterPress({event.x, event.y}) : OnEnterRelease({event.x, event.y});
+    return true;
+}
+
+// Looks.
+
+uint8_t TwButton::GetDrawState() const {
+    const uint8_t state = TwControlContent::GetDrawState() & ~TwDrawPressed;
+    return IsSwitched() || isPushed_ || isPushedByEnter_ ? state | TwDrawPressed : state;
+}
+
+void TwButton::DrawBackground(TwDrawer& drawer) {
+    if (GetControlType() != TwControlType::NoBackground) return TwControlContent::DrawBackground(drawer);
+    if (!hasOverlay) return;
+    const uint8_t state = drawer.GetDrawState();
+    TwColor color = drawer.GetStdColor(overlayColor);
+    int strength = hasIdleOverlay ? 10 : 0;
+    if (state & TwDrawPressed) {
+        color.red = 255 - color.red;
+        color.green = 255 - color.green;
+        color.blue = 255 - color.blue;
+        strength = 230;
+    } else if (state & TwDrawHovered) {
+        strength = 30;
+    }
+    if (strength == 0) return;
+    color.alpha = (color.alpha + 1) * strength >> 8;
+    color.alpha = (color.alpha + 1) * drawer.GetControlAlpha() >> 8;
+    drawer.FillRectangle(GetBounds(), color, TwColorOp::Alphablend);
+}
+
+// State.
+
+bool TwButton::SaveState(TwXMLItem& state) {
+    const bool saved = TwControlContent::SaveState(state);
+    if (!switchable) return saved;
+    state.SetIntAttribute("switched", IsSwitched());
+    return true;
+}
+
+void TwButton::RestoreState(const TwXMLItem& state) {
+    TwControlContent::RestoreState(state);
+    if (!switchable || !state.FindAttribute("switched")) return;
+    const bool on = state.GetAttribute("switched").ToInt64() != 0;
+    if (on != IsSwitched() && (on || !groupValue_)) SetSwitched(on);
+}
+
+// A button that explains itself.
+
+TwButtonWithInfo::TwButtonWithInfo(TwControl* parent, const TwString& name, const TwString& title,
+                                   const TwString& description, std::optional<TwStdIcon> icon)
+    : TwButton(parent, name, TwContent::Create()) {
+    const TwString image = icon ? Format("<img icon={0} align=center valign=center>",
+                                         TwVocabularies::StdIcon.GetName(static_cast<int>(*icon)))
+                                : TwString();
+    SetContent(MarkupContent(Format("<tr padding=0 cellspaces=0 height=100%>"
+                                    "<td valign=center width=MaxStdIconSizeX padding=3>{0}</td>"
+                                    "<td valign=center autosize=1><p><b>{1}</b><p>{2}</td></tr>",
+                                    image, title, description)));
+    EditContent().placement = TwAlignLeft;
+}
+
+// Repeating.
+
+void TwRepeaterButton::StartRepeat(TwVector2DT<int> point) {
+    if (isPushed_ && isPushedByEnter_) return; // it runs already
+    point_ = point;
+    interval_ = FirstInterval;
+    Click(point);
+    SetTimer(interval_);
+}
+
+void TwRepeaterButton::OnTimer() {
+    if (!isPushed_ && !isPushedByEnter_) return SetTimer(0);
+    interval_ = std::max(interval_ * 9 / 10, LeastInterval);
+    SetTimer(interval_);
+    Click(point_);
+}
+
+void TwRepeaterButton::StopRepeat() {
+    if (!isPushed_ && !isPushedByEnter_) SetTimer(0);
+}

@@ -1,0 +1,104 @@
+#include "gui/controls/check_box.h"
+
+#include "core/formatter.h"
+#include "gui/core/style.h"
+#include "io/xml.h"
+
+TwCheckBox::TwCheckBox(TwControl* parent, const TwString& name, TwContent content,
+                       const TwLinkedValue<int32_t>& state)
+    : TwControlContent(parent, name, std::move(content)), state_(state), defaultState_(GetState()) {
+    state_.Set(defaultState_);
+    hoverLook = true;
+    layoutRatio.y = 0;
+    SetControlType(TwControlType::CheckBox);
+    SetDefaultSize();
+}
+
+TwCheckBox::~TwCheckBox() {
+    if (!group_) return;
+    std::erase(group_->boxes_, this);
+    if (group_->selected_ == this) group_->selected_ = nullptr;
+}
+
+void TwCheckBox::SetStateLink(const TwLinkedValue<int32_t>& state) {
+    if (!state_.Assign(state)) return;
+    Invalidate();
+    if (group_) group_->Select(*this);
+}
+
+void TwCheckBox::Toggle() {
+    const int next = isThreeState ? (GetState() + 1) % 3 : GetState() == Off;
+    SetStateLink(next);
+    PostNotify();
+}
+
+TwVector2DT<int> TwCheckBox::GetContentMinimalSize() {
+    TwVector2DT<int> size = TwControlContent::GetContentMinimalSize();
+    size.x += GetStyle().GetMetric(TwStyleMetric::CheckBoxIconSize);
+    return size;
+}
+
+void TwCheckBox::AdjustControlRects(TwRect& content, TwRect& client) {
+    const int width = GetStyle().GetMetric(TwStyleMetric::CheckBoxIconSize);
+    content.left += width;
+    client.left += width;
+}
+
+void TwCheckBox::DrawBackground(TwDrawer& drawer) {
+    GetStyle().DrawCheckBox(*this, drawer, GetState(), group_ != nullptr);
+}
+
+bool TwCheckBox::OnSystemEvent(const TwSystemEvent& event) {
+    const bool isEnter = event.key == TwKeyReturn;
+    if (event.type == TwSystemEvent::LeftDown || (event.type == TwSystemEvent::KeyDown && isEnter)) {
+        Toggle();
+        return true;
+    }
+    return (event.type == TwSystemEvent::KeyUp && isEnter) || TwControlContent::OnSystemEvent(event);
+}
+
+bool TwCheckBox::SaveState(TwXMLItem& state) {
+    TwControlContent::SaveState(state);
+    state.SetIntAttribute("check", GetState());
+    return true;
+}
+
+void TwCheckBox::RestoreState(const TwXMLItem& state) {
+    TwControlContent::RestoreState(state);
+    const TwAttribute* const check = state.FindAttribute("check");
+    state_.Set(check ? static_cast<int32_t>(std::clamp<int64_t>(check->value.ToInt64(), Off, Grayed))
+                     : defaultState_);
+}
+
+// Groups.
+
+TwCheckBoxGroup::~TwCheckBoxGroup() {
+    for (TwCheckBox* box : boxes_) box->group_ = nullptr;
+}
+
+void TwCheckBoxGroup::Add(TwCheckBox& box) {
+    boxes_.push_back(&box);
+    box.group_ = this;
+    if (selected_)
+        box.state_.Set(TwCheckBox::Off);
+    else if (box.GetState() != TwCheckBox::Off)
+        selected_ = &box;
+}
+
+void TwCheckBoxGroup::Select(TwCheckBox& selected) {
+    selected_ = &selected;
+    for (TwCheckBox* box : boxes_) {
+        const int state = box == &selected;
+        if (box->GetState() == state) continue;
+        box->state_.Set(state);
+        box->Invalidate();
+    }
+}
+
+// With its meaning.
+
+TwCheckBoxWithInfo::TwCheckBoxWithInfo(TwControl* parent, const TwString& name, const TwString& title,
+                                       const TwString& description, const TwLinkedValue<int32_t>& state)
+    : TwCheckBox(parent, name, MarkupContent(Format("<b>{0}</b><p>{1}", title, description)), state) {
+    EditContent().placement = TwAlignLeft;
+}

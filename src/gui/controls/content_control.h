@@ -1,0 +1,46 @@
+#pragma once
+
+#include "gui/core/content.h"
+#include "gui/core/control.h"
+
+/// The base of every control that shows one content: texts, buttons, values.
+class TwControlContent : public TwControl {
+public:
+    TwControlContent(TwControl* parent, const TwString& name, TwContent content)
+        : TwControl(parent, name), content_(std::move(content)) {}
+
+    virtual const TwContent& GetContent() const { return content_; }
+    void SetContent(TwContent content);
+    /// To change the content that it has, not that of others who share it.
+    TwContentData& EditContent();
+
+protected:
+    /// Fits a content to the kind of control, before it is shown.
+    virtual void AdjustContent(TwContent&) {}
+
+    void Paint(TwDrawer& drawer) override;
+    TwVector2DT<int> GetContentMinimalSize() override;
+    int ComputePlasticSize(bool fromHeight, int length) override;
+
+private:
+    TwContent content_;
+};
+
+/// A text or a picture that nobody can click. It keeps its width, unless `takesShare`.
+class TwStatic : public TwControlContent {
+public:
+    TwStatic(TwControl* parent, const TwString& name, TwContent content, bool takesShare = false);
+    /// A single line.
+    TwStatic(TwControl* parent, const TwString& text);
+};
+
+/// A text that wraps, and grows with the room that it gets.
+class TwStaticMultiLine : public TwStatic {
+public:
+    TwStaticMultiLine(TwControl* parent, const TwString& name, const TwString& text,
+                      TwTextFlags flags = TwTextMiddle);
+};
+
+/// Puts a control into the parent's last layout, behind its label; a parent without layouts gets a grid of
+/// two columns. Returns the label.
+TwStatic* AddControlWithLabel(TwControl* parent, TwContent caption, TwControl* control);

@@ -1,0 +1,86 @@
+#include "gui/controls/scroller.h"
+
+#include "gui/controls/content_control.h"
+#include "gui/core/corner_layout.h"
+#include "gui/core/style.h"
+#include "gui/core/styled_drawer.h"
+#include "gui/core/window.h"
+
+#include <cmath>
+
+TwScroller::TwScroller(TwControl* parent, const TwString& name, Bars bars, TwControlType type)
+    : TwControl(parent, name) {
+    tabStop = false;
+    passive = true;
+    sizeToChildren = false;
+    SetControlType(type);
+    auto* const corners = new TwLayoutCorner(this);
+    constexpr int StepPixels = 16;
+    horizontal_ = new TwScrollBar(this, "hscrollbar", false, StepPixels);
+    vertical_ = new TwScrollBar(this, "vscrollbar", true, StepPixels);
+    horizontal_->SetVisible(bars & Horizontal);
+    vertical_->SetVisible(bars & Vertical);
+    corners->AppendControl(horizontal_, TwLayoutCorner::Bottom);
+    corners->AppendControl(vertical_, TwLayoutCorner::Right);
+    horizontal_->OnNotify.Connect<&TwScroller::OnScrolled>(this);
+    vertical_->OnNotify.Connect<&TwScroller::OnScrolled>(this);
+    container_ = new TwContainer(this, "container");
+    SetDefaultSize();
+}
+
+void TwScroller::Actualise() { GetWindow().InvalidateMinimalSize(); }
+
+void TwScroller::OnResized() {
+    TwControl::OnResized();
+    const TwRect& client = GetClientRect();
+    TwVector2DT<int> size{client.right - client.left + 1, client.bottom - client.top + 1};
+    const auto scroll = [](TwScrollBar& bar, int room, int needed, int& length, int& offset) {
+        offset = 0;
+        if (!bar.IsVisible()) return;
+        length = std::max(room, needed);
+        if (length > room)
+            bar.SetRange({0, length, bar.GetPosition(), room});
+        else
+            bar.Disable();
+        offset = -bar.GetPosition();
+    };
+    scroll(*horizontal_, size.x, container_->minimalSize.x, size.x, container_->scrollOffset.x);
+    scroll(*vertical_, size.y, container_->minimalSize.y, size.y, container_->scrollOffset.y);
+    if (horizontal_->IsVisible() || vertical_->IsVisible()) SetChildSize(*container_, size);
+}
+
+TwVector2DT<int> TwScroller::GetContentMinimalSize() {
+    return {horizontal_->IsVisible() ? 0 : container_->minimalSize.x,
+            vertical_->IsVisible() ? 0 : container_->minimalSize.y};
+}
+
+bool TwScroller::OnSystemEvent(const TwSystemEvent& event) {
+    if (event.type == TwSystemEvent::Wheel) return vertical_->HandleScrollEvent(event);
+    return TwControl::OnSystemEvent(event);
+}
+
+TwViewer::TwViewer(TwControl* parent, const TwString& name, TwContent content, bool fit)
+    : TwScroller(parent, name, Vertical, TwControlType::Panel) {
+    new TwLayoutOccupyBorder(this, 10, 10, 10, 10);
+    auto* const text = new TwStatic(GetContainer(), "static", content, true);
+    text->layoutRatio = {100, 100};
+    text->minimalClientSize.x = 200;
+    text->plastic = true;
+    GetContainer()->SetClientControl(text);
+    if (!fit) return;
+
+    // As wide as the screen is, compared with its height.
+    const TwRect screen = GetWindow().GetWorkArea();
+    const TwVector2DT<int> most{(screen.right - screen.left + 1) / 2, (screen.bottom - screen.top + 1) / 2};
+    TwStyledDrawer drawer(*text);
+    TwVector2DT<int> size = GetNaturalSize(*content, drawer);
+    const double area = double(size.x) * size.y;
+    if (size.x > most.x) size = {most.x, MeasureHeightForWidth(*content, drawer, most.x)};
+    if (size.y > most.y) {
+        size.y = most.y;
+    } else {
+        size.x = std::max(most.x / 4, static_cast<int>(std::sqrt(area * most.x / std::max(most.y, 1))));
+        size.y = std::min(MeasureHeightForWidth(*content, drawer, size.x), most.y);
+    }
+    text->minimalClientSize = minimalClientSize = size;
+}
