@@ -7,6 +7,9 @@ find_package(Freetype REQUIRED)
 find_package(PkgConfig REQUIRED)
 pkg_check_modules(FLAC REQUIRED IMPORTED_TARGET flac)
 pkg_check_modules(XCB REQUIRED IMPORTED_TARGET xcb-shm xcb-randr xcb-shape xcb)
+if(OMBREL_TESTS)
+    pkg_check_modules(XTEST REQUIRED IMPORTED_TARGET xcb-xtest) # plays the user
+endif()
 
 # What they need themselves, which static libraries do not tell.
 find_library(OGG_LIBRARY ogg REQUIRED)

@@ -61,6 +61,8 @@ public:
 
     /// What the looks of all windows come from: style, fonts and pictures. Who builds the windows knows it.
     std::unique_ptr<TwObject> look;
+    /// What the desktop shows for the dialogs of this editor.
+    TwBitmap icon;
 
     /// All that there are, open or not.
     const std::vector<GuiWindow*>& GetWindows() const { return windows_; }

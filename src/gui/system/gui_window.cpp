@@ -134,8 +134,9 @@ bool GuiWindow::OpenAsPopUp(GuiWindow& owner, TwVector2DT<int> position) {
 bool GuiWindow::Open(TwWindowRequest::Kind kind, uint32_t host, GuiWindow* owner) {
     Close();
     if (!gui_.system_) return false;
-    native_ = gui_.system_->CreateWindow(
-        {kind, host, owner ? owner->native_.get() : nullptr, GetRect(), title_}, *this);
+    const TwWindowRequest request{kind,      host,   owner ? owner->native_.get() : nullptr,
+                                  GetRect(), title_, &gui_.icon};
+    native_ = gui_.system_->CreateWindow(request, *this);
     if (!native_) return false;
     owner_ = owner;
     if (kind == TwWindowRequest::PopUp) gui_.popUps_.push_back(this);
