@@ -163,8 +163,7 @@ private:
 
     void BreakLines(const TwSTMLContext& context, int width);
     Line BreakLine(const TwSTMLContext& context, int width, Position& next) const;
-    void DrawLine(const TwSTMLContext& context, const Line& line, TwRect place, bool inverted,
-                  TwColor reverseColor) const;
+    void DrawLine(const TwSTMLContext& context, const Line& line, TwRect place, bool inverted) const;
 
     // How it broke last.
     std::vector<Line> lines_;

@@ -141,7 +141,7 @@ public:
 
 private:
     // Far beyond any sensible document; tables in tables measure each other.
-    static constexpr int MaxBlocks = 100'000, MaxTableDepth = 32;
+    static constexpr int MaxBlocks = 100'000, MaxTableDepth = 32, MaxTagSets = 100;
     static constexpr int MaxReplayed = 10'000, MaxReplayDepth = 16;
 
     struct Element {
@@ -264,7 +264,9 @@ TwString GetAttribute(const Attributes& attributes, const TwString& name, const 
 bool Builder::OnElement(const TwString& name, Attributes& attributes, bool closing) {
     if (CompareNoCase(name, "tagset") == 0) {
         recording_ = !closing;
-        if (recording_) tagSets_.push_back({GetAttribute(attributes, "name", {}), {}});
+        if (closing) return false;
+        if (int(tagSets_.size()) == MaxTagSets) ThrowTooLarge();
+        tagSets_.push_back({GetAttribute(attributes, "name", {}), {}});
     } else if (recording_) {
         tagSets_.back().tags.push_back({name, std::move(attributes), closing});
     } else {
@@ -307,7 +309,6 @@ bool Builder::OnText(const TwString& text) {
     if (paragraph_->spans.size() == 1 && to.empty())
         while (start < text.Length() && text[start] <= u' ') ++start;
     text.Visit([&](const auto* characters) {
-        to.reserve(to.size() + text.Length() - start);
         for (int i = start; i < text.Length(); ++i) to.push_back(TwString::Widen(characters[i]));
     });
     return false;

@@ -145,8 +145,6 @@ int TwSTMLParagraph::GetMinimalHeight(const TwSTMLContext& context) {
 
 void TwSTMLParagraph::Draw(const TwSTMLContext& context, const TwRect& rect, bool inverted) {
     BreakLines(context, rect.right - rect.left + 1);
-    const TwColor text = context.drawer.GetStdColor(TwStdColor::Text);
-    const TwColor reverseColor = inverted ? Complement(text) : text;
     inverted = DrawBackground(context, rect, inverted);
 
     // Letters may stick out of their line, but not by more than its height.
@@ -155,13 +153,13 @@ void TwSTMLParagraph::Draw(const TwSTMLContext& context, const TwRect& rect, boo
     for (const Line& line : lines_) {
         if (y > rect.bottom || y - line.height > clip.bottom) break;
         if (y + 2 * line.height >= clip.top)
-            DrawLine(context, line, {rect.left, y, rect.right, y + line.height - 1}, inverted, reverseColor);
+            DrawLine(context, line, {rect.left, y, rect.right, y + line.height - 1}, inverted);
         y += line.height;
     }
 }
 
-void TwSTMLParagraph::DrawLine(const TwSTMLContext& context, const Line& line, TwRect place, bool inverted,
-                               TwColor reverseColor) const {
+void TwSTMLParagraph::DrawLine(const TwSTMLContext& context, const Line& line, TwRect place,
+                               bool inverted) const {
     const int room = place.right - place.left + 1 - line.width;
     int x = place.left, gap = 0, rest = 0, spaces = line.spaces;
     switch (alignment) {
@@ -185,8 +183,9 @@ void TwSTMLParagraph::DrawLine(const TwSTMLContext& context, const Line& line, T
         if (count == 0) continue;
         const auto fillCell = [&](int width) {
             if (!span.reversed) return;
-            drawer.FillRectangle({x, place.top, x + width - 1, place.bottom}, reverseColor,
-                                 TwColorOp::Alphablend);
+            const TwColor text = drawer.GetStdColor(TwStdColor::Text);
+            drawer.FillRectangle({x, place.top, x + width - 1, place.bottom},
+                                 inverted ? Complement(text) : text, TwColorOp::Alphablend);
         };
         if (span.object) {
             const int width = span.object->GetOwnSize(context).x;

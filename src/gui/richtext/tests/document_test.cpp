@@ -58,7 +58,7 @@ TEST(RichText, Styles) {
         {"<left><unknown a=\"b\">a</unknown>", 200, "15: 0"},
         {"<tagset name=x><b><cred></tagset><left><X>a</x>b", 200, "31: ff0000 0 text 20"},
         {"<left><tagset name=x>a<b></tagset>b", 200, "15: 0 10"},
-        {"<left invert=1>a", 50, "[0,0,49,19] 15: 373737 0"},
+        {"<left invert=1>a<ci>b", 50, "[0,0,49,19] 15: 373737 0 [10,0,19,19]373737 15: text 10"},
         {"<left fillalpha=50>a", 50, "[0,0,49,19]c8c8c8/80 15: 0"},
         {"<left fill=ff000080>a", 50, "[0,0,49,19]ff0000/128 15: 0"},
     });
@@ -190,6 +190,7 @@ TEST(RichText, HostileMarkupCostsOnlyItself) {
     EXPECT_EQ(page.Paint((Repeat("<tr><td padding=0>", 50) + "a" + Repeat("</tr>", 50) + "b").c_str()),
               "15: 0 35: 0");
     EXPECT_EQ(page.Paint("<tagset name=x><x><x><x></tagset><left><x>a"), "15: 0");
+    EXPECT_EQ(page.Paint(("<left>a" + Repeat("<tagset name=x></tagset><y>", 100'000)).c_str()), "15: 0");
     EXPECT_FALSE(page.Paint(Repeat("<tr><td>a</tr>", 200'000).c_str()).empty());
 
     const std::string numbers = Repeat("<tr height=2147483647 padding=32767 border=32767 cellspaces=32767>"
