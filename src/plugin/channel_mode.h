@@ -6,7 +6,7 @@
 struct TwChannelMode {
     enum Index : int32_t { LeftRight, Left, Right, Mid, Side, MidSide, LeftRightNegative, Surround };
 
-    const char* name;      // as shown; documents have the names of `TwVocabularies::ChannelMode`
+    const char* name;      // as shown
     const char* shortName; // on the button
     const char* description;
     int32_t inputs, outputs; // channels at most
@@ -14,5 +14,8 @@ struct TwChannelMode {
     bool midSide;
 };
 
-inline constexpr int TwChannelModeCount = 8;
+inline constexpr int TwChannelModeCount = TwChannelMode::Surround + 1;
+/// As documents have them.
+inline constexpr const char* TwStoredChannelModes[TwChannelModeCount] = {
+    "Left + Right", "Left", "Right", "Mono", "Stereo", "Mono + Stereo", "Left + Right (neg)", "Surround"};
 extern const TwChannelMode TwChannelModes[TwChannelModeCount];

@@ -3,6 +3,7 @@
 #include "io/store.h"
 
 #include <cstdint>
+#include <iterator>
 
 /// Finds identifiers by a hash of their first characters. The index is made by the compiler.
 ///
@@ -20,10 +21,12 @@ public:
 template<const auto& Names> inline constexpr TwIdentifierIndex IdentifierIndexOf(Names);
 
 /// The identifiers of an enumeration, in the order of its numbers, as documents and value definitions hold
-/// them. Case does not count. Each is a constant:
+/// them. Case does not count. They stand beside the enumeration, in an array of its size:
 ///
-///     constexpr const char* Sides[] = {"Left", "Right"};
-///     constexpr TwVocabulary SideNames = MakeVocabulary<Sides>();
+///     enum Side : int32_t { Left, Right, SideCount };
+///     constexpr const char* SideNames[SideCount] = {"Left", "Right"};
+///
+///     StoreEnum(context, "Side", side, TwVocabularyOf<SideNames>, Left);
 class TwVocabulary {
 public:
     template<int N> constexpr TwVocabulary(const char* const (&names)[N], const TwIdentifierIndex<N>& index,
@@ -52,8 +55,10 @@ private:
 /// name, unknown texts throw.
 template<const auto& Names>
 constexpr TwVocabulary MakeVocabulary(int empty = 0, int unknown = 0, const char* strictType = nullptr) {
+    static_assert(std::end(Names)[-1], "an enumerator has no name");
     return {Names, IdentifierIndexOf<Names>, empty, unknown, strictType};
 }
+template<const auto& Names> inline constexpr TwVocabulary TwVocabularyOf = MakeVocabulary<Names>();
 
 /// The number of the identifier that the text is.
 int ParseEnum(const TwVocabulary& vocabulary, const TwString& text);
@@ -63,7 +68,7 @@ void StoreEnum(const TwStoreContext& context, const TwString& name, int32_t& cho
                const TwVocabulary& vocabulary, int32_t defaultChoice,
                TwStoreContext::Rule rule = TwStoreContext::WriteAlways);
 
-/// The vocabularies of the system.
+/// The vocabularies of windows, and those without an enumeration.
 namespace TwVocabularies {
 
 // Styles and windows.
@@ -71,14 +76,6 @@ extern const TwVocabulary StdIcon, StdBitmap, StdCursor, StdFont, StdColor, Styl
     HorizontalObjectLayout, VerticalObjectLayout, ControlType, CaptionType, ModalValue, CheckBoxState,
     ColorOp, BitmapFill, Alignment;
 extern const TwVocabulary Language, Country, ThreadPriority;
-
-// The plug-in and its drivers.
-extern const TwVocabulary ChannelMode, EditorMode, RangeMode, ModulatorMode, FollowerMode,
-    ModulatorEnvelopeMode, MultiParameterMode, MultiParameterValueMode, NoteControllerMode;
-
-// Signal blocks.
-extern const TwVocabulary FilterType, LowPassSlope, HighPassSlope, EnvelopePointType, SmoothingType,
-    AttackReleaseMode, ReleaseTimeMode, SignalGeneratorMode;
 
 } // namespace TwVocabularies
 

@@ -137,32 +137,6 @@ constexpr const char* countryNames[] = {
 // clang-format on
 constexpr const char* threadPriorityNames[] = {"Idle", "Lowest",  "Low",     "Normal",
                                                "High", "Highest", "Critical"};
-constexpr const char* channelModeNames[] = {
-    "Left + Right", "Left", "Right", "Mono", "Stereo", "Mono + Stereo", "Left + Right (neg)", "Surround"};
-constexpr const char* editorModeNames[] = {"Sliders", "Knobs", "Buttons"};
-constexpr const char* rangeModeNames[] = {"Up and down", "Full range", "Up only", "Down only", "Interval"};
-constexpr const char* modulatorModeNames[] = {"Normal", "Envelope", "MIDI Envelope", "Random", "Pitch"};
-constexpr const char* followerModeNames[] = {"Linear", "Squared", "Logarithmic", "Direct"};
-constexpr const char* modulatorEnvelopeModeNames[] = {"MIDI", "Audio"};
-constexpr const char* multiParameterModeNames[] = {"Normal", "Switch", "Trigger", "Banks"};
-constexpr const char* multiParameterValueModeNames[] = {"Percents", "By first parameter"};
-constexpr const char* noteControllerModeNames[] = {
-    "Linear", "Logarithmic", "On/Off", "On/Off (all octaves)", "Switch", "Switch (all octaves)"};
-constexpr const char* filterTypeNames[] = {"Peak",     "LowShelf",  "HighShelf", "LowPass", "HighPass",
-                                           "LowPass6", "HighPass6", "BandPass",  "Notch"};
-constexpr const char* lowPassSlopeNames[] = {"LP 6",  "LP 12", "LP 24", "LP 36",  "LP 48", "LP 60",
-                                             "LP 72", "LP 84", "LP 96", "LP 108", "LP 120"};
-constexpr const char* highPassSlopeNames[] = {"HP 6",  "HP 12", "HP 24", "HP 36",  "HP 48", "HP 60",
-                                              "HP 72", "HP 84", "HP 96", "HP 108", "HP 120"};
-constexpr const char* envelopePointTypeNames[] = {"Mode 1",   "Mode 2",   "Mode 3",    "Free 1",
-                                                  "Double 1", "Smooth 1", "Smooth 2",  "Stairs",
-                                                  "Pulses",   "Saw",      "Triangles", "Sines"};
-constexpr const char* smoothingTypeNames[] = {"Mode 1", "Mode 2"};
-constexpr const char* attackReleaseModeNames[] = {"Slowest", "Slow",    "Medium", "Fast",
-                                                  "Fastest", "Extreme", "Custom", "Custom (logarithmic)"};
-constexpr const char* releaseTimeModeNames[] = {"Manual",   "Automatic", "Automatic fast",
-                                                "Linear 1", "Linear 2",  "Opto"};
-constexpr const char* signalGeneratorModeNames[] = {"Normal", "Harmonics"};
 
 } // namespace
 
@@ -186,22 +160,5 @@ constinit const TwVocabulary Alignment = MakeVocabulary<alignmentNames>(0, 0, "T
 constinit const TwVocabulary Language = MakeVocabulary<languageNames>();
 constinit const TwVocabulary Country = MakeVocabulary<countryNames>();
 constinit const TwVocabulary ThreadPriority = MakeVocabulary<threadPriorityNames>();
-constinit const TwVocabulary ChannelMode = MakeVocabulary<channelModeNames>();
-constinit const TwVocabulary EditorMode = MakeVocabulary<editorModeNames>();
-constinit const TwVocabulary RangeMode = MakeVocabulary<rangeModeNames>();
-constinit const TwVocabulary ModulatorMode = MakeVocabulary<modulatorModeNames>();
-constinit const TwVocabulary FollowerMode = MakeVocabulary<followerModeNames>();
-constinit const TwVocabulary ModulatorEnvelopeMode = MakeVocabulary<modulatorEnvelopeModeNames>();
-constinit const TwVocabulary MultiParameterMode = MakeVocabulary<multiParameterModeNames>();
-constinit const TwVocabulary MultiParameterValueMode = MakeVocabulary<multiParameterValueModeNames>();
-constinit const TwVocabulary NoteControllerMode = MakeVocabulary<noteControllerModeNames>();
-constinit const TwVocabulary FilterType = MakeVocabulary<filterTypeNames>();
-constinit const TwVocabulary LowPassSlope = MakeVocabulary<lowPassSlopeNames>();
-constinit const TwVocabulary HighPassSlope = MakeVocabulary<highPassSlopeNames>();
-constinit const TwVocabulary EnvelopePointType = MakeVocabulary<envelopePointTypeNames>();
-constinit const TwVocabulary SmoothingType = MakeVocabulary<smoothingTypeNames>();
-constinit const TwVocabulary AttackReleaseMode = MakeVocabulary<attackReleaseModeNames>(3, 3);
-constinit const TwVocabulary ReleaseTimeMode = MakeVocabulary<releaseTimeModeNames>();
-constinit const TwVocabulary SignalGeneratorMode = MakeVocabulary<signalGeneratorModeNames>();
 
 } // namespace TwVocabularies

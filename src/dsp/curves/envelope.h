@@ -21,9 +21,9 @@ struct TwEnvelopePointType {
     bool HasHandle() const { return handle & (MovesInBothAxes | HasTension); }
 };
 inline constexpr int EnvelopePointTypeCount = 12;
-/// In the order of `TwEnvelopePoint::Type`, as their names in `TwVocabularies::EnvelopePointType`.
+/// In the order of `TwEnvelopePoint::Type`.
 extern const TwEnvelopePointType EnvelopePointTypes[EnvelopePointTypeCount];
-/// Of those in `TwVocabularies::SmoothingType`.
+inline constexpr const char* EnvelopeSmoothingNames[2] = {"Mode 1", "Mode 2"};
 extern const char* const EnvelopeSmoothingDescriptions[2];
 
 /// One control point. It decides the segment that starts at it.
@@ -48,8 +48,13 @@ struct TwEnvelopePoint {
         Pulses,
         Saw,
         Triangles,
-        Sines
+        Sines,
+        TypeCount
     };
+    static_assert(TypeCount == EnvelopePointTypeCount);
+    static constexpr const char* TypeNames[TypeCount] = {"Mode 1",   "Mode 2",   "Mode 3",    "Free 1",
+                                                         "Double 1", "Smooth 1", "Smooth 2",  "Stairs",
+                                                         "Pulses",   "Saw",      "Triangles", "Sines"};
 
     double x = 0.0, y = 0.0;
     uint8_t flags = LockSides | Proportional;

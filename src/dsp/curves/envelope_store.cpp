@@ -13,7 +13,7 @@ void TwEnvelopePoint::Store(const TwStoreContext& context) {
         curvature = std::clamp(curvature, -1.0, 1.0);
         curvatureX = std::clamp(curvatureX, -1.0, 1.0);
     }
-    StoreEnum(context, "Type", type, TwVocabularies::EnvelopePointType, curvature == 0.0 ? Mode2 : Mode3,
+    StoreEnum(context, "Type", type, TwVocabularyOf<TypeNames>, curvature == 0.0 ? Mode2 : Mode3,
               OmitDefault);
 
     int32_t storedFlags = flags;
@@ -26,7 +26,8 @@ void TwEnvelopePoint::Store(const TwStoreContext& context) {
     }
     if (!context.saving) flags = static_cast<uint8_t>(storedFlags);
 
-    StoreEnum(context, "SmoothingType", smoothingType, TwVocabularies::SmoothingType, 0, OmitDefault);
+    StoreEnum(context, "SmoothingType", smoothingType, TwVocabularyOf<EnvelopeSmoothingNames>, 0,
+              OmitDefault);
     context.StoreDouble("SmoothX1", smoothLeft, 0.0);
     if (!Has(LockSides))
         context.StoreDouble("SmoothX2", smoothRight, 0.0);

@@ -21,6 +21,8 @@ struct TwFollowerSettings {
         Opto,
         ReleaseTimeModeCount
     };
+    static constexpr const char* ReleaseTimeModeNames[ReleaseTimeModeCount] = {
+        "Manual", "Automatic", "Automatic fast", "Linear 1", "Linear 2", "Opto"};
 
     double sampleRate = 0.0;
     double attack = 0.001, release = 0.01;
@@ -77,6 +79,8 @@ public:
         CustomLogarithmic,
         ModeCount
     };
+    static constexpr const char* ModeNames[ModeCount] = {
+        "Slowest", "Slow", "Medium", "Fast", "Fastest", "Extreme", "Custom", "Custom (logarithmic)"};
 
     TwAttackReleaseProcessor();
 

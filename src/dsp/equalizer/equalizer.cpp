@@ -43,11 +43,11 @@ void TwEqualizerSettings::Store(const TwStoreContext& context) {
     constexpr auto KeepMissing = TwStoreContext::KeepMissing;
     if (HighPassFrequency) {
         context.StoreDouble("HighPassF", *HighPassFrequency, BandPoint::MinPosition);
-        StoreEnum(context, "HighPassType", HighPassSlope, TwVocabularies::HighPassSlope, 0, KeepMissing);
+        StoreEnum(context, "HighPassType", HighPassSlope, TwVocabularyOf<HighPassSlopeNames>, 0, KeepMissing);
     }
     if (LowPassFrequency) {
         context.StoreDouble("LowPassF", *LowPassFrequency, BandPoint::MaxPosition);
-        StoreEnum(context, "LowPassType", LowPassSlope, TwVocabularies::LowPassSlope, 0, KeepMissing);
+        StoreEnum(context, "LowPassType", LowPassSlope, TwVocabularyOf<LowPassSlopeNames>, 0, KeepMissing);
     }
 }
 
@@ -82,7 +82,7 @@ void TwEqualizerProcessor::Update() {
 }
 
 void TwEqualizerProcessor::DesignSlopes() {
-    const auto slope = [](int32_t index) { return std::clamp(index, 0, 10); };
+    const auto slope = [](int32_t index) { return std::clamp(index, 0, SlopeCount - 1); };
     if (HighPassFrequency) {
         const double frequency = std::pow(10.0, *HighPassFrequency);
         HighPassActive = frequency >= 21.0;

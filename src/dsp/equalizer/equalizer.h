@@ -26,7 +26,12 @@ struct TwEqualizerSettings {
 
     /// Slopes below and above all bands, at log10 of Hz. An owner that offers them gives them a frequency.
     std::optional<double> HighPassFrequency, LowPassFrequency;
-    int32_t HighPassSlope = 1, LowPassSlope = 1; // 0 to 10, see `DesignHighPassCascade`
+    int32_t HighPassSlope = 1, LowPassSlope = 1; // see `DesignHighPassCascade`
+    static constexpr int SlopeCount = 11;
+    static constexpr const char* HighPassSlopeNames[SlopeCount] = {
+        "HP 6", "HP 12", "HP 24", "HP 36", "HP 48", "HP 60", "HP 72", "HP 84", "HP 96", "HP 108", "HP 120"};
+    static constexpr const char* LowPassSlopeNames[SlopeCount] = {
+        "LP 6", "LP 12", "LP 24", "LP 36", "LP 48", "LP 60", "LP 72", "LP 84", "LP 96", "LP 108", "LP 120"};
 
     TwFrequencyAreas Areas;
 

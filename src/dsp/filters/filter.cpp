@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 namespace {
 
@@ -29,6 +30,7 @@ constexpr TypeInfo typeInfos[TwAudioFilters::FilterTypeCount] = {
     {"AllPass", "All-pass", "allpass", 12},
     {"AllPass", "All-pass", "allpass", 6},
 };
+static_assert(std::end(typeInfos)[-1].name);
 
 } // namespace
 

@@ -19,7 +19,8 @@ class TwXMLItem;
 /// In "Normal" mode a shape, a drawn curve, a sequence of steps and a sample are blended and then
 /// transformed; in "Harmonics" mode the period is a sum of up to 256 harmonics.
 struct TwSignalGeneratorSettings {
-    enum Mode : int32_t { Normal, Harmonics };
+    enum Mode : int32_t { Normal, Harmonics, ModeCount };
+    static constexpr const char* ModeNames[ModeCount] = {"Normal", "Harmonics"};
     static constexpr int PeriodLength = 8192;
     static constexpr int MaxSteps = 32;
     static constexpr int MaxHarmonics = 256;

@@ -38,7 +38,7 @@ void StoreFloats(const TwStoreContext& context, float* values, int count) {
 } // namespace
 
 void TwSignalGeneratorSettings::Store(const TwStoreContext& context) {
-    StoreEnum(context, "Mode", mode, TwVocabularies::SignalGeneratorMode, Normal);
+    StoreEnum(context, "Mode", mode, TwVocabularyOf<ModeNames>, Normal);
     if (mode == Harmonics) return StoreHarmonics(context);
 
     context.StoreDouble("Smoothness", smoothness, 0.0, KeepMissing);

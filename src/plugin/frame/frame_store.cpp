@@ -26,8 +26,8 @@ void Frame::Store(const TwStoreContext& context) {
     }
     context.StoreInt("Version", version_, OldestVersion, TwStoreContext::WriteAlways);
 
-    StoreEnum(context, "ChannelMode", channelMode, TwVocabularies::ChannelMode, TwChannelMode::LeftRight,
-              TwStoreContext::KeepMissing);
+    StoreEnum(context, "ChannelMode", channelMode, TwVocabularyOf<TwStoredChannelModes>,
+              TwChannelMode::LeftRight, TwStoreContext::KeepMissing);
     if (channelMode == TwChannelMode::Surround) {
         TwString channels;
         for (const bool on : surroundChannels) channels += on ? "1" : "0";

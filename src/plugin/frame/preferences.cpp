@@ -44,12 +44,12 @@ int GetEditorMode(int defaultMode) {
     TwXMLItem document;
     LoadGlobalConfiguration(document);
     const TwAttribute* chosen = document.FindAttribute("EditorMode");
-    return chosen ? ParseEnum(TwVocabularies::EditorMode, chosen->value) : defaultMode;
+    return chosen ? ParseEnum(TwVocabularyOf<EditorModeNames>, chosen->value) : defaultMode;
 }
 
 void SetEditorMode(int mode) {
     Set(TwConfiguration::Global, "EditorMode",
-        TwVocabularies::EditorMode.GetName(std::clamp<int>(mode, Sliders, Buttons)));
+        TwVocabularyOf<EditorModeNames>.GetName(std::clamp<int>(mode, Sliders, Buttons)));
 }
 
 Size GetDefaultSize(const TwString& plugin) {

@@ -18,7 +18,8 @@ std::optional<bool> GetTabletMode();
 void SaveTabletMode(bool on);
 
 /// How the editor shows the parameters.
-enum EditorMode { Sliders, Knobs, Buttons };
+enum EditorMode { Sliders, Knobs, Buttons, EditorModeCount };
+inline constexpr const char* EditorModeNames[EditorModeCount] = {"Sliders", "Knobs", "Buttons"};
 int GetEditorMode(int defaultMode);
 void SetEditorMode(int mode);
 

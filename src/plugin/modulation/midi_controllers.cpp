@@ -95,7 +95,7 @@ TwNoteController::TwNoteController() { source.number = 48; }
 void TwNoteController::Store(const TwStoreContext& context, TwParameterTable& parameters) {
     StoreRecord(context, "Enabled", enabled, 0.0);
     StoreParameterName(context, parameters);
-    StoreEnum(context, "Mode", mode, TwVocabularies::NoteControllerMode, Logarithmic);
+    StoreEnum(context, "Mode", mode, TwVocabularyOf<ModeNames>, Logarithmic);
     if (const TwAttribute* old = context.saving ? nullptr : context.item->FindAttribute("Logarithmic"))
         mode = old->value.ToInt64() != 0 ? Logarithmic : Linear; // before there were others
     StoreInt(context, "Channel", source.channel, 0);

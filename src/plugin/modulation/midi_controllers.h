@@ -51,7 +51,9 @@ struct TwController : TwMIDIAssignment {
 
 /// Moves a parameter with notes: by their pitch, or as a switch.
 struct TwNoteController : TwMIDIAssignment {
-    enum Mode : int32_t { Linear, Logarithmic, OnOff, OnOffAllOctaves, Switch, SwitchAllOctaves };
+    enum Mode : int32_t { Linear, Logarithmic, OnOff, OnOffAllOctaves, Switch, SwitchAllOctaves, ModeCount };
+    static constexpr const char* ModeNames[ModeCount] = {
+        "Linear", "Logarithmic", "On/Off", "On/Off (all octaves)", "Switch", "Switch (all octaves)"};
 
     TwNoteController();
     void Store(const TwStoreContext& context, TwParameterTable& parameters);

@@ -22,8 +22,13 @@ class TwLFO final : public TwModulationDriver, public TwMIDIResetProcessor {
 public:
     using Parameter = TwLFOParameter;
     enum Mode : int32_t { Normal, Follower, Envelope, Random, Pitch, ModeCount };
-    enum FollowerMode : int32_t { Linear, Squared, Logarithmic, Direct };
-    enum EnvelopeMode : int32_t { MIDI, Audio };
+    static constexpr const char* ModeNames[ModeCount] = {"Normal", "Envelope", "MIDI Envelope", "Random",
+                                                         "Pitch"};
+    enum FollowerMode : int32_t { Linear, Squared, Logarithmic, Direct, FollowerModeCount };
+    static constexpr const char* FollowerModeNames[FollowerModeCount] = {"Linear", "Squared", "Logarithmic",
+                                                                         "Direct"};
+    enum EnvelopeMode : int32_t { MIDI, Audio, EnvelopeModeCount };
+    static constexpr const char* EnvelopeModeNames[EnvelopeModeCount] = {"MIDI", "Audio"};
 
     TwLFO(TwModulationHost& host, int index);
     ~TwLFO();

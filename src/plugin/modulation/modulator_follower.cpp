@@ -9,6 +9,10 @@ namespace {
 
 constexpr int Step = 256; // samples at a time
 
+using Processor = TwDynamicsProcessorFollower::TwAttackReleaseProcessor;
+constexpr TwVocabulary AttackReleaseModes =
+    MakeVocabulary<Processor::ModeNames>(Processor::Fast, Processor::Fast);
+
 TwEnvelope GetFlatShape() {
     TwEnvelope shape;
     shape.maxY = 4.0;
@@ -18,7 +22,6 @@ TwEnvelope GetFlatShape() {
 
 void StoreFollowerSettings(const TwStoreContext& context, TwFollowerSettings& settings) {
     constexpr auto KeepMissing = TwStoreContext::KeepMissing;
-    using Processor = TwDynamicsProcessorFollower::TwAttackReleaseProcessor;
     context.StoreDouble("Attack", settings.attack, 0.0, KeepMissing);
     context.StoreDouble("Release", settings.release, 0.0, KeepMissing);
     context.StoreDouble("AutoReleaseSpeed", settings.autoReleaseSpeed, 0.0, KeepMissing);
@@ -26,12 +29,10 @@ void StoreFollowerSettings(const TwStoreContext& context, TwFollowerSettings& se
     context.StoreDouble("RMSLength", settings.rmsLength, 0.0, KeepMissing);
     context.StoreDouble("PeakHold", settings.peakHold, 0.0, KeepMissing);
     context.StoreFlag("TrueRMS", settings.trueRMS, false, KeepMissing);
-    StoreEnum(context, "ReleaseTimeMode", settings.releaseTimeMode, TwVocabularies::ReleaseTimeMode,
-              settings.Manual, KeepMissing);
-    StoreEnum(context, "AttackMode", settings.attackMode, TwVocabularies::AttackReleaseMode, Processor::Fast,
-              KeepMissing);
-    StoreEnum(context, "ReleaseMode", settings.releaseMode, TwVocabularies::AttackReleaseMode,
-              Processor::Fast, KeepMissing);
+    StoreEnum(context, "ReleaseTimeMode", settings.releaseTimeMode,
+              TwVocabularyOf<TwFollowerSettings::ReleaseTimeModeNames>, settings.Manual, KeepMissing);
+    StoreEnum(context, "AttackMode", settings.attackMode, AttackReleaseModes, Processor::Fast, KeepMissing);
+    StoreEnum(context, "ReleaseMode", settings.releaseMode, AttackReleaseModes, Processor::Fast, KeepMissing);
 }
 
 void StoreSideChainSettings(const TwStoreContext& context, TwSideChainSettings& settings) {

@@ -78,7 +78,7 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
     StoreFlag(context, "HiSpeed", highSpeed, false);
     StoreFlag(context, "RestoreWhenDisabled", restoreWhenDisabled, false);
     StoreInt(context, "PhaseSyncGroup", phaseSyncGroup, 0);
-    StoreEnum(context, "Mode", mode, TwVocabularies::ModulatorMode, Normal);
+    StoreEnum(context, "Mode", mode, TwVocabularyOf<ModeNames>, Normal);
     StoreFlag(context, "AutomationR", automationRead, false);
     StoreFlag(context, "AutomationW", automationWrite, false);
     context.StoreInt("CurrentPresetIndex", currentPresetIndex, 0, TwStoreContext::KeepMissing);
@@ -104,7 +104,7 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
     StoreParameters(level, Parameter::Item::Follower);
     StoreFlag(level, "Project", followerProject, true);
     StoreFlag(level, "Maximize", followerMaximize, false);
-    StoreEnum(level, "FollowerMode", followerMode, TwVocabularies::FollowerMode, Linear);
+    StoreEnum(level, "FollowerMode", followerMode, TwVocabularyOf<FollowerModeNames>, Linear);
     step([&] {
         if (context.saving || level.item->GetSubItem("Advanced"))
             follower_->Store(level.Sub("Advanced"));
@@ -115,7 +115,7 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
     step([&] { envelope.Store(context.Sub("MIDIEnvelope")); });
     const TwStoreContext trigger = context.Sub("AudioEnvelope");
     StoreParameters(trigger, Parameter::Item::Envelope);
-    StoreEnum(trigger, "Threshold", envelopeMode, TwVocabularies::ModulatorEnvelopeMode, Audio);
+    StoreEnum(trigger, "Threshold", envelopeMode, TwVocabularyOf<EnvelopeModeNames>, Audio);
     StoreFlag(trigger, "Project", envelopeProject, true);
 
     const TwStoreContext random = context.Sub("Random");

@@ -14,8 +14,10 @@
 class TwMultiParameter final : public TwModulationDriver {
 public:
     enum Mode : int32_t { Normal, Switch, Trigger, Banks, ModeCount };
+    static constexpr const char* ModeNames[ModeCount] = {"Normal", "Switch", "Trigger", "Banks"};
     /// How the value reads.
-    enum ValueMode : int32_t { Percents, ByFirstParameter };
+    enum ValueMode : int32_t { Percents, ByFirstParameter, ValueModeCount };
+    static constexpr const char* ValueModeNames[ValueModeCount] = {"Percents", "By first parameter"};
     static constexpr int MinBanks = 2, MaxBanks = TwModulationTarget::MaxBanks;
 
     TwMultiParameter(TwModulationHost& host, int index);

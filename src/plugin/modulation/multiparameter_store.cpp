@@ -9,8 +9,8 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
     context.StoreFlag("Enabled", on, false);
     context.StoreText("Group", group, {});
     context.StoreText("Info", info, {});
-    StoreEnum(context, "Mode", mode, TwVocabularies::MultiParameterMode, Normal);
-    StoreEnum(context, "ValueMode", valueMode, TwVocabularies::MultiParameterValueMode, Percents);
+    StoreEnum(context, "Mode", mode, TwVocabularyOf<ModeNames>, Normal);
+    StoreEnum(context, "ValueMode", valueMode, TwVocabularyOf<ValueModeNames>, Percents);
     double time = switchTime.value, current = value.value;
     context.StoreDouble("SwitchTime", time, 1.0);
     context.StoreDouble("Value", current, 0.5, TwStoreContext::KeepMissing);

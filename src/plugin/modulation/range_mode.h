@@ -11,6 +11,8 @@ enum class TwRangeMode : int32_t {
     DownOnly,
     Interval // from the value to the maximum value
 };
+inline constexpr const char* TwRangeModeNames[static_cast<int>(TwRangeMode::Interval) + 1] = {
+    "Up and down", "Full range", "Up only", "Down only", "Interval"};
 
 /// Three normalized values of the parameter.
 struct TwTargetRange {

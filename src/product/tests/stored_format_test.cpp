@@ -203,23 +203,22 @@ const std::map<std::string, const TwVocabulary*> vocabularies = {
     {"Language", &TwVocabularies::Language},
     {"Country", &TwVocabularies::Country},
     {"ThreadPriority", &TwVocabularies::ThreadPriority},
-    {"ChannelMode", &TwVocabularies::ChannelMode},
-    {"EditorMode", &TwVocabularies::EditorMode},
-    {"RangeMode", &TwVocabularies::RangeMode},
-    {"ModulatorMode", &TwVocabularies::ModulatorMode},
-    {"FollowerMode", &TwVocabularies::FollowerMode},
-    {"ModulatorEnvelopeMode", &TwVocabularies::ModulatorEnvelopeMode},
-    {"MultiParameterMode", &TwVocabularies::MultiParameterMode},
-    {"MultiParameterValueMode", &TwVocabularies::MultiParameterValueMode},
-    {"NoteControllerMode", &TwVocabularies::NoteControllerMode},
-    {"FilterType", &TwVocabularies::FilterType},
-    {"LowPassSlope", &TwVocabularies::LowPassSlope},
-    {"HighPassSlope", &TwVocabularies::HighPassSlope},
-    {"EnvelopePointType", &TwVocabularies::EnvelopePointType},
-    {"SmoothingType", &TwVocabularies::SmoothingType},
-    {"AttackReleaseMode", &TwVocabularies::AttackReleaseMode},
-    {"ReleaseTimeMode", &TwVocabularies::ReleaseTimeMode},
-    {"SignalGeneratorMode", &TwVocabularies::SignalGeneratorMode},
+    {"ChannelMode", &TwVocabularyOf<TwStoredChannelModes>},
+    {"EditorMode", &TwVocabularyOf<TwPreferences::EditorModeNames>},
+    {"RangeMode", &TwVocabularyOf<TwRangeModeNames>},
+    {"ModulatorMode", &TwVocabularyOf<TwLFO::ModeNames>},
+    {"FollowerMode", &TwVocabularyOf<TwLFO::FollowerModeNames>},
+    {"ModulatorEnvelopeMode", &TwVocabularyOf<TwLFO::EnvelopeModeNames>},
+    {"MultiParameterMode", &TwVocabularyOf<TwMultiParameter::ModeNames>},
+    {"MultiParameterValueMode", &TwVocabularyOf<TwMultiParameter::ValueModeNames>},
+    {"NoteControllerMode", &TwVocabularyOf<TwNoteController::ModeNames>},
+    {"LowPassSlope", &TwVocabularyOf<TwEqualizerSettings::LowPassSlopeNames>},
+    {"HighPassSlope", &TwVocabularyOf<TwEqualizerSettings::HighPassSlopeNames>},
+    {"EnvelopePointType", &TwVocabularyOf<TwEnvelopePoint::TypeNames>},
+    {"SmoothingType", &TwVocabularyOf<EnvelopeSmoothingNames>},
+    {"AttackReleaseMode", &TwVocabularyOf<TwDynamicsProcessorFollower::TwAttackReleaseProcessor::ModeNames>},
+    {"ReleaseTimeMode", &TwVocabularyOf<TwFollowerSettings::ReleaseTimeModeNames>},
+    {"SignalGeneratorMode", &TwVocabularyOf<TwSignalGenerator::ModeNames>},
 };
 
 TEST_F(StoredFormat, Words) {
@@ -232,10 +231,11 @@ TEST_F(StoredFormat, Words) {
                 TestProduct plugin;
                 LoadState(plugin, "<settings parameterModeEnum=\"" + word + "\"/>");
                 EXPECT_EQ(GetVocoder(plugin).parameters[OmbrelAudioEffectPlugin::Mode].value, number) << word;
-            } else if (name == "BandPoint::Type") {
+            } else if (name == "BandPoint::Type" || name == "FilterType") {
                 EXPECT_EQ(ParseFilterTypeName(text), number) << word;
             } else {
-                EXPECT_EQ(ParseEnum(*vocabularies.at(name), text), number) << name << ": " << word;
+                for (const TwString& each : {text, text.ToUpper()})
+                    EXPECT_EQ(ParseEnum(*vocabularies.at(name), each), number) << name << ": " << word;
             }
         }
     }

@@ -18,6 +18,12 @@ namespace {
 
 namespace V = TwVocabularies;
 
+constexpr const char* Ranges[] = {"Up and down", "Full range", "Up only", "Down only", "Interval"};
+constexpr const char* Speeds[] = {"Slowest", "Slow",    "Medium", "Fast",
+                                  "Fastest", "Extreme", "Custom", "Custom (logarithmic)"};
+constexpr const TwVocabulary& RangeMode = TwVocabularyOf<Ranges>;
+constexpr TwVocabulary Speed = MakeVocabulary<Speeds>(3, 3);
+
 const TwVocabulary* const AllVocabularies[] = {
     &V::StdIcon,
     &V::StdBitmap,
@@ -36,23 +42,8 @@ const TwVocabulary* const AllVocabularies[] = {
     &V::Language,
     &V::Country,
     &V::ThreadPriority,
-    &V::ChannelMode,
-    &V::EditorMode,
-    &V::RangeMode,
-    &V::ModulatorMode,
-    &V::FollowerMode,
-    &V::ModulatorEnvelopeMode,
-    &V::MultiParameterMode,
-    &V::MultiParameterValueMode,
-    &V::NoteControllerMode,
-    &V::FilterType,
-    &V::LowPassSlope,
-    &V::HighPassSlope,
-    &V::EnvelopePointType,
-    &V::SmoothingType,
-    &V::AttackReleaseMode,
-    &V::ReleaseTimeMode,
-    &V::SignalGeneratorMode,
+    &RangeMode,
+    &Speed,
 };
 
 TEST(Vocabulary, FindsEveryIdentifierInAnyCase) {
@@ -69,7 +60,7 @@ TEST(Vocabulary, OtherTextsMeanWhatEachSays) {
         SCOPED_TRACE(vocabulary->names[0]);
         const bool strict =
             vocabulary == &V::ColorOp || vocabulary == &V::BitmapFill || vocabulary == &V::Alignment;
-        const int fallback = vocabulary == &V::AttackReleaseMode ? 3 : 0;
+        const int fallback = vocabulary == &Speed ? 3 : 0;
         EXPECT_EQ(ParseEnum(*vocabulary, {}), vocabulary == &V::ColorOp ? 1 : fallback);
         for (const TwString& text : {TwString("nothing of this"), vocabulary->GetName(1) + " "}) {
             if (strict)
@@ -91,17 +82,9 @@ TEST(Vocabulary, NumbersAreThoseOfDocuments) {
         const TwVocabulary& vocabulary;
         const char* name;
         int number;
-    } cases[] = {{V::Language, "Nynorsk", 141},
-                 {V::Language, "C", 1},
-                 {V::Country, "Zimbabwe", 240},
-                 {V::StdIcon, "phone", 52},
-                 {V::Alignment, "yyy", 3},
-                 {V::FilterType, "AllPass", 0},
-                 {V::ChannelMode, "Mono + Stereo", 5},
-                 {V::RangeMode, "Up only", 2},
-                 {V::RangeMode, "Full", 0},
-                 {V::AttackReleaseMode, "Custom", 6},
-                 {V::StdFont, "Large 4", 0}};
+    } cases[] = {{V::Language, "Nynorsk", 141}, {V::Language, "C", 1},    {V::Country, "Zimbabwe", 240},
+                 {V::StdIcon, "phone", 52},     {V::Alignment, "yyy", 3}, {RangeMode, "Up only", 2},
+                 {RangeMode, "Full", 0},        {Speed, "Custom", 6},     {V::StdFont, "Large 4", 0}};
     for (const auto& c : cases)
         EXPECT_EQ(ParseEnum(c.vocabulary, TwString::Literal(c.name)), c.number) << c.name;
     EXPECT_EQ(V::ThreadPriority.GetName(TwThread::Critical), "Critical");
@@ -109,11 +92,10 @@ TEST(Vocabulary, NumbersAreThoseOfDocuments) {
 
 TEST(Vocabulary, ForgivesAccentsBehindTheHashedPrefix) {
     const std::pair<const TwVocabulary&, int> prefixes[] = {
-        {V::RangeMode, 2}, {V::ControlType, 1}, {V::ColorOp, 8},          {V::StdIcon, 11},
-        {V::Language, 9},  {V::Country, 10},    {V::AttackReleaseMode, 6}};
+        {RangeMode, 2},   {V::ControlType, 1}, {V::ColorOp, 8}, {V::StdIcon, 11},
+        {V::Language, 9}, {V::Country, 10},    {Speed, 6}};
     for (const auto& [vocabulary, length] : prefixes) EXPECT_EQ(vocabulary.prefixLength, length);
-    static constexpr const char* modes[] = {"Up and down", "Full range", "Up only", "Down only", "Interval"};
-    constexpr TwIdentifierIndex index(modes);
+    constexpr TwIdentifierIndex index(Ranges);
     EXPECT_TRUE(std::ranges::equal(index.slots, std::array{2, 4, 0, 1, 3}));
     EXPECT_TRUE(std::ranges::equal(index.next, std::array{5, 0, 1, 5, 5}));
     EXPECT_EQ(ParseEnum(V::StdBitmap, u"exclamatión"), 4);
@@ -126,7 +108,7 @@ TEST(EnumValue, KeepsToItsIdentifiers) {
     EXPECT_EQ(number, 52);
     EXPECT_EQ(icon.defaultValue, 52);
 
-    TwValueEnum mode(V::RangeMode);
+    TwValueEnum mode(RangeMode);
     EXPECT_TRUE(mode.SetNormalized(0.6));
     EXPECT_EQ(mode.GetDisplayText(), "Up only");
     EXPECT_EQ(mode.GetNormalized(), 0.5);
