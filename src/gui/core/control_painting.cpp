@@ -54,6 +54,10 @@ TwStyledDrawer::TwStyledDrawer(TwDrawer& window, const TwControl& control)
     : TwDrawer(&window, control.GetWindowOrigin(), control.GetSize()), control_(control),
       style_(control.GetStyle()), drawState_(control.GetDrawState()) {}
 
+TwStyledDrawer::TwStyledDrawer(const TwControl& control)
+    : TwDrawer(nullptr, {}, control.GetSize()), control_(control), style_(control.GetStyle()),
+      drawState_(control.GetDrawState()) {}
+
 TwFont* TwStyledDrawer::GetStdFont(TwStdFont font) {
     return style_.GetStdFont(font == TwStdFont::OfControl ? control_.GetFont() : font);
 }

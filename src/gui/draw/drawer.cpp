@@ -9,17 +9,10 @@ TwRect Whole(const TwBaseBitmap& bitmap) { return {0, 0, bitmap.GetWidth() - 1, 
 // Rectangles "without end" stay so.
 int Sum(int a, int b) { return int(std::clamp<int64_t>(int64_t(a) + b, INT_MIN, INT_MAX)); }
 
-// Cuts `from` to `to` into bands of that many pixels, and calls for those that touch `low` to `high`.
-template<class F> void ForEachBand(int from, int to, int size, int low, int high, const F& band) {
-    const int64_t skipped = std::max<int64_t>(int64_t(low) - from, 0) / size * size;
-    for (int64_t at = from + skipped; at <= std::min(to, high); at += size)
-        band(int(at), int(std::min<int64_t>(at + size - 1, to)));
-}
-
 } // namespace
 
-int TwDrawer::GetWidth() { return size_.x ? size_.x : parent_->GetWidth() - origin_.x; }
-int TwDrawer::GetHeight() { return size_.y ? size_.y : parent_->GetHeight() - origin_.y; }
+int TwDrawer::GetWidth() { return size_.x || !parent_ ? size_.x : parent_->GetWidth() - origin_.x; }
+int TwDrawer::GetHeight() { return size_.y || !parent_ ? size_.y : parent_->GetHeight() - origin_.y; }
 
 TwRect TwDrawer::Shift(TwRect r) const {
     return {Sum(r.left, origin_.x), Sum(r.top, origin_.y), Sum(r.right, origin_.x), Sum(r.bottom, origin_.y)};
@@ -36,61 +29,42 @@ std::vector<TwVector2DT<int>> TwDrawer::Shift(std::span<const TwVector2DT<int>> 
 }
 
 TwRect TwDrawer::GetClipRect() {
+    if (!parent_) return {};
     const TwRect r = parent_->GetClipRect();
-    const auto back = [](int a, int b) { return Sum(a, b == INT_MIN ? INT_MAX : -b); };
-    return {back(r.left, origin_.x), back(r.top, origin_.y), back(r.right, origin_.x),
-            back(r.bottom, origin_.y)};
+    return {r.left - origin_.x, r.top - origin_.y, r.right - origin_.x, r.bottom - origin_.y};
 }
-void TwDrawer::SetClipRect(TwRect rect) { parent_->SetClipRect(Shift(rect)); }
+void TwDrawer::SetClipRect(TwRect rect) {
+    if (parent_) parent_->SetClipRect(Shift(rect));
+}
 
 void TwDrawer::PatBlt(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect, uint8_t alpha,
                       TwColorOp op) {
-    const TwRect tile = sourceRect.Intersect(Whole(source));
-    if (tile.IsEmpty()) return;
-    const int width = tile.right - tile.left + 1, height = tile.bottom - tile.top + 1;
-    const TwRect clip = GetClipRect();
-    ForEachBand(dest.top, dest.bottom, height, clip.top, clip.bottom, [&](int top, int bottom) {
-        ForEachBand(dest.left, dest.right, width, clip.left, clip.right, [&](int left, int right) {
-            BitBlt({left, top, right, bottom}, source, {tile.left, tile.top}, alpha, op);
-        });
-    });
+    if (parent_) parent_->PatBlt(Shift(dest), source, sourceRect, alpha, op);
 }
 
 void TwDrawer::BitBlt(TwRect dest, const TwBaseBitmap& source, TwVector2DT<int> origin, uint8_t alpha,
                       TwColorOp op) {
-    parent_->BitBlt(Shift(dest), source, origin, alpha, op);
+    if (parent_) parent_->BitBlt(Shift(dest), source, origin, alpha, op);
 }
 
 void TwDrawer::AlphaMask(TwRect dest, const TwAlphaMask& mask, TwVector2DT<int> origin, TwColor color,
                          TwColorOp op) {
-    parent_->AlphaMask(Shift(dest), mask, origin, color, op);
+    if (parent_) parent_->AlphaMask(Shift(dest), mask, origin, color, op);
 }
 
 void TwDrawer::StretchBlt(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect, uint8_t alpha,
                           TwColorOp op) {
-    parent_->StretchBlt(Shift(dest), source, sourceRect, alpha, op);
+    if (parent_) parent_->StretchBlt(Shift(dest), source, sourceRect, alpha, op);
 }
 
 void TwDrawer::StretchBltH(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect, uint8_t alpha,
                            TwColorOp op) {
-    const TwRect band = sourceRect.Intersect(Whole(source)), clip = GetClipRect();
-    if (band.IsEmpty()) return;
-    const int height = band.bottom - band.top + 1;
-    ForEachBand(dest.top, dest.bottom, height, clip.top, clip.bottom, [&](int top, int bottom) {
-        StretchBlt({dest.left, top, dest.right, bottom}, source,
-                   {sourceRect.left, band.top, sourceRect.right, band.top + bottom - top}, alpha, op);
-    });
+    if (parent_) parent_->StretchBltH(Shift(dest), source, sourceRect, alpha, op);
 }
 
 void TwDrawer::StretchBltV(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect, uint8_t alpha,
                            TwColorOp op) {
-    const TwRect band = sourceRect.Intersect(Whole(source)), clip = GetClipRect();
-    if (band.IsEmpty()) return;
-    const int width = band.right - band.left + 1;
-    ForEachBand(dest.left, dest.right, width, clip.left, clip.right, [&](int left, int right) {
-        StretchBlt({left, dest.top, right, dest.bottom}, source,
-                   {band.left, sourceRect.top, band.left + right - left, sourceRect.bottom}, alpha, op);
-    });
+    if (parent_) parent_->StretchBltV(Shift(dest), source, sourceRect, alpha, op);
 }
 
 void TwDrawer::AlignedBitBlt(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect, uint8_t fit,
@@ -131,48 +105,56 @@ void TwDrawer::AlignedBitBlt(TwRect dest, const TwBaseBitmap& source, TwRect sou
 
 void TwDrawer::AlignedTextOut(TwFont* font, TwRect rect, const TwString& text, TwTextFlags flags,
                               TwColor color, TwColorOp) {
-    parent_->AlignedTextOut(font, Shift(rect), text, flags, color, TwColorOp::Alphablend);
+    if (parent_) parent_->AlignedTextOut(font, Shift(rect), text, flags, color, TwColorOp::Alphablend);
 }
 
-void TwDrawer::MoveTo(TwVector2DT<int> to) { parent_->MoveTo(Shift(to)); }
-void TwDrawer::LineTo(TwVector2DT<int> to, TwColor color, TwColorOp op) {
-    parent_->LineTo(Shift(to), color, op);
+void TwDrawer::MoveTo(TwVector2DT<int> to) {
+    if (parent_) parent_->MoveTo(Shift(to));
 }
-void TwDrawer::MoveToF(TwVector2DT<double> to) { parent_->MoveToF(Shift(to)); }
+void TwDrawer::LineTo(TwVector2DT<int> to, TwColor color, TwColorOp op) {
+    if (parent_) parent_->LineTo(Shift(to), color, op);
+}
+void TwDrawer::MoveToF(TwVector2DT<double> to) {
+    if (parent_) parent_->MoveToF(Shift(to));
+}
 void TwDrawer::LineToF(TwVector2DT<double> to, TwColor color, TwColorOp op) {
-    parent_->LineToF(Shift(to), color, op);
+    if (parent_) parent_->LineToF(Shift(to), color, op);
 }
 
 void TwDrawer::Rectangle(TwRect rect, TwColor color, TwColorOp op) {
-    parent_->Rectangle(Shift(rect), color, op);
+    if (parent_) parent_->Rectangle(Shift(rect), color, op);
 }
 void TwDrawer::FillRectangle(TwRect rect, TwColor color, TwColorOp op) {
-    parent_->FillRectangle(Shift(rect), color, op);
+    if (parent_) parent_->FillRectangle(Shift(rect), color, op);
 }
 void TwDrawer::FillRectangleGradient(TwRect rect, TwColor from, TwColor to, int direction, TwColorOp op) {
-    parent_->FillRectangleGradient(Shift(rect), from, to, direction, op);
+    if (parent_) parent_->FillRectangleGradient(Shift(rect), from, to, direction, op);
 }
 void TwDrawer::RoundRectangle(TwRect rect, int radius, TwColor color, TwColorOp op) {
-    parent_->RoundRectangle(Shift(rect), radius, color, op);
+    if (parent_) parent_->RoundRectangle(Shift(rect), radius, color, op);
 }
 void TwDrawer::FillRoundRectangle(TwRect rect, int radius, TwColor color, TwColorOp op) {
-    parent_->FillRoundRectangle(Shift(rect), radius, color, op);
+    if (parent_) parent_->FillRoundRectangle(Shift(rect), radius, color, op);
 }
 void TwDrawer::Circle(TwVector2DT<int> center, int radius, TwColor color, TwColorOp op) {
-    parent_->Circle(Shift(center), radius, color, op);
+    if (parent_) parent_->Circle(Shift(center), radius, color, op);
 }
 void TwDrawer::FillCircle(TwVector2DT<int> center, int radius, TwColor color, TwColorOp op) {
-    parent_->FillCircle(Shift(center), radius, color, op);
+    if (parent_) parent_->FillCircle(Shift(center), radius, color, op);
 }
 void TwDrawer::PolyLine(std::span<const TwVector2DT<int>> points, TwColor color, TwColorOp op) {
-    parent_->PolyLine(Shift(points), color, op);
+    if (parent_) parent_->PolyLine(Shift(points), color, op);
 }
 void TwDrawer::FillPolygon(std::span<const TwVector2DT<int>> points, TwColor color, TwColorOp op) {
-    parent_->FillPolygon(Shift(points), color, op);
+    if (parent_) parent_->FillPolygon(Shift(points), color, op);
 }
 
-TwColor TwDrawer::GetPixel(TwVector2DT<int> at) { return parent_->GetPixel(Shift(at)); }
-void TwDrawer::SetPixel(TwVector2DT<int> at, TwColor color) { parent_->SetPixel(Shift(at), color); }
+TwColor TwDrawer::GetPixel(TwVector2DT<int> at) {
+    return parent_ ? parent_->GetPixel(Shift(at)) : TwColor{0, 0, 0, 255};
+}
+void TwDrawer::SetPixel(TwVector2DT<int> at, TwColor color) {
+    if (parent_) parent_->SetPixel(Shift(at), color);
+}
 
 void DrawTinted(TwDrawer& drawer, const TwRect& dest, const TwBaseBitmap& image, TwColor tint, uint8_t fit,
                 uint8_t alpha, TwColorOp op) {

@@ -39,8 +39,9 @@ enum TwFitFlag : uint8_t {
 ///
 /// The class itself is a view of a part of another drawer: made on the stack from its parent, the origin and,
 /// where it differs from what the parent has left, the size, it shifts all coordinates and hands everything
-/// on. The size limits nothing. Drawers that paint, such as `TwDrawerToTwBitmap`, override what they do
-/// themselves; questions about the style are for drawers that know one.
+/// on. The size limits nothing, and without a parent nothing gets drawn. Drawers that paint, such as
+/// `TwDrawerToTwBitmap`, override what they do themselves; questions about the style are for drawers that
+/// know one.
 ///
 /// `alpha` weakens a whole picture. Rectangles include their right and bottom side. Of colour operations, a
 /// view passes on all but that of texts, which are always blended.

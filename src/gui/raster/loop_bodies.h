@@ -38,6 +38,8 @@ template<int N> void Store(TwColor* to, Pixels<N> v) {
 // Calls step.operator()<N>(i) for N pixels from i on, until all n have had their turn.
 template<class Step> [[gnu::always_inline]] inline void Walk(int n, const Step& step) {
     int i = 0;
+    // Single rounds are so short that they lose a third of their speed where the linker puts them badly.
+#pragma GCC unroll 2
     for (; n - i >= Widest; i += Widest) step.template operator()<Widest>(i);
     if constexpr (Widest > 4)
         if (n & 4) step.template operator()<4>(i), i += 4;

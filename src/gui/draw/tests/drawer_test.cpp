@@ -26,7 +26,7 @@ struct Recorder : TwDrawerToTwBitmap {
     }
 };
 
-TEST(View, ShiftsAndSplits) {
+TEST(View, ShiftsAndFits) {
     TwBitmap target({100, 80}, false);
     const TwBitmap source({300, 200}, false);
     Recorder recorder(target);
@@ -37,18 +37,6 @@ TEST(View, ShiftsAndSplits) {
     EXPECT_EQ(TwDrawer(&recorder, {10, 20}, {5, 6}).GetWidth(), 5);
 
     const auto log = [&] { return std::exchange(recorder.log, {}); };
-    TwDrawer plain(&recorder, {});
-    plain.PatBlt({0, 0, 6, 2}, source, {1, 1, 3, 2}, 255, Alphablend);
-    EXPECT_EQ(log(),
-              "(0 0 2 1)<1 1> (3 0 5 1)<1 1> (6 0 6 1)<1 1> (0 2 2 2)<1 1> (3 2 5 2)<1 1> (6 2 6 2)<1 1> ");
-    plain.StretchBltH({0, 0, 9, 24}, source, {0, 0, 4, 9}, 255, Copy);
-    EXPECT_EQ(log(), "(0 0 9 9)(0 0 4 9) (0 10 9 19)(0 0 4 9) (0 20 9 24)(0 0 4 4) ");
-    plain.StretchBltV({0, 0, 14, 9}, source, {0, 0, 9, 4}, 255, Copy);
-    EXPECT_EQ(log(), "(0 0 9 9)(0 0 9 4) (10 0 14 9)(0 0 4 4) ");
-    plain.PatBlt({0, 0, 6, 2}, source, {300, 0, 310, 2}, 255, Copy);
-    plain.PatBlt({0, 0, 6, 2}, TwBitmap(), {0, 0, -1, -1}, 255, Copy);
-    EXPECT_EQ(log(), "") << "nothing there to tile with";
-
     view.AlignedBitBlt({0, 0, 50, 50}, source, {0, 0, 200, 100}, 0, 255, Copy);
     EXPECT_EQ(log(), "(10 32 60 57)(0 0 200 100) ");
     view.AlignedBitBlt({0, 0, 50, 50}, source, {5, 5, 15, 25}, TwFitRight | TwFitTop, 255, Copy);
@@ -58,16 +46,7 @@ TEST(View, ShiftsAndSplits) {
     view.AlignedBitBlt({0, 0, 50, 50}, source, {0, 0, 0, 20}, 0, 255, Copy);
     EXPECT_EQ(log(), "");
 
-    // Rectangles without end: only what is in sight is drawn, at the places where it belongs.
     constexpr TwRect everywhere{INT_MIN, INT_MIN, INT_MAX, INT_MAX};
-    recorder.SetClipRect({50, 40, 60, 50});
-    view.PatBlt({-3, -3, INT_MAX, INT_MAX}, source, {0, 0, 99, 99}, 255, Alphablend);
-    EXPECT_EQ(log(), "(7 17 106 116)<0 0> ");
-    view.StretchBltH({0, 3, 9, INT_MAX}, source, {-5, 0, 4, 9}, 255, Copy);
-    EXPECT_EQ(log(), "(10 33 19 42)(-5 0 4 9) (10 43 19 52)(-5 0 4 9) ");
-    view.StretchBltV(everywhere, source, {0, 0, 7, 300}, 255, Copy);
-    EXPECT_NE(log(), "");
-    recorder.SetClipRect(everywhere);
     view.AlignedBitBlt({0, 0, INT_MAX, 50}, source, everywhere, 0, 255, Copy);
     EXPECT_EQ(log(), "(1073741808 20 1073741858 70)" + Text(everywhere) + " ");
 }
@@ -101,9 +80,16 @@ TEST(View, ReachesEveryPrimitive) {
         d.BitBlt(rect(0, 20), picture, {1, 1}, 255, Copy);
         d.PatBlt(rect(10, 20), picture, {0, 0, 2, 2}, 255, Copy);
         d.StretchBlt(rect(20, 20), picture, {0, 0, 3, 3}, 255, Copy);
+        d.StretchBltH(rect(0, 30), picture, {0, 0, 3, 2}, 255, Copy);
+        d.StretchBltV(rect(10, 30), picture, {0, 0, 2, 3}, 255, Copy);
         d.AlphaMask(rect(30, 20), mask, {}, color, Copy);
         d.SetPixel(at(45, 25), d.GetPixel(at(12, 22)));
     };
+    TwDrawer measuring(nullptr, {}, {50, 40});
+    scene(measuring, 0, 0); // draws nothing
+    EXPECT_EQ(measuring.GetWidth(), 50);
+    EXPECT_TRUE(measuring.GetClipRect().IsEmpty());
+
     TwBitmap direct({60, 40}, false), shifted({60, 40}, false);
     TwDrawerToTwBitmap drawer(direct), parent(shifted);
     TwDrawer view(&parent, {7, 5});
