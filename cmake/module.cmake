@@ -8,8 +8,8 @@
 # - Files named *_avx.cpp, *_avx2.cpp and *_avx512.cpp are compiled for that processor. They must keep
 #   everything in an unnamed namespace and use no standard-library templates: the linker keeps one copy
 #   of a shared inline function, and an older processor would run into it.
-# - Headers are included by their path below src/ ("core/string.h"). The target offers them through a
-#   folder that holds nothing else, so an include that its USES do not cover does not compile.
+# - Headers are included by their path below src/ ("core/string.h"). An include of a folder that USES reaches
+#   neither directly nor through others does not compile.
 
 set(OMBREL_LEVEL_FLAGS_avx -mavx)
 set(OMBREL_LEVEL_FLAGS_avx2 -mavx2 -mfma)
@@ -20,10 +20,16 @@ function(ombrel_module path)
     string(REPLACE "/" "_" name ${path})
     set(folder ${PROJECT_SOURCE_DIR}/src/${path})
 
+    # Links to the headers of this folder and of its tests, but not to those of the folders below it.
     set(view ${PROJECT_BINARY_DIR}/include/${name})
-    get_filename_component(parent ${view}/${path} DIRECTORY)
-    file(MAKE_DIRECTORY ${parent})
-    file(CREATE_LINK ${folder} ${view}/${path} SYMBOLIC)
+    if(IS_SYMLINK ${view}/${path})
+        file(REMOVE ${view}/${path}) # from when the whole folder was linked
+    endif()
+    file(GLOB headers RELATIVE ${folder} CONFIGURE_DEPENDS ${folder}/*.h ${folder}/tests/*.h)
+    file(MAKE_DIRECTORY ${view}/${path}/tests)
+    foreach(header ${headers})
+        file(CREATE_LINK ${folder}/${header} ${view}/${path}/${header} SYMBOLIC)
+    endforeach()
 
     set(uses ${M_USES})
     list(TRANSFORM uses REPLACE "/" "_")
