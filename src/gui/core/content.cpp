@@ -179,16 +179,16 @@ void DrawContent(const TwContentData& content, TwDrawer& drawer, const TwRect& w
     const Parts parts(content, drawer);
     TwRect rect = whole;
     if (content.placement != 5) {
-        const auto place = [](int& first, int& last, int length, int bits) {
+        const auto place = [](int& first, int& last, int length, int bits, int rounding) {
             const int free = last - first + 1 - length;
             if (free <= 0) return;
-            if (!(bits & 1)) first += bits & 2 ? free : (free + 1) / 2;
+            if (!(bits & 1)) first += bits & 2 ? free : (free + rounding) / 2;
             last = first + length - 1;
         };
         const int height = MeasureHeightForWidth(content, drawer, whole.right - whole.left + 1);
         const int width = MeasureWidthForHeight(content, drawer, height);
-        place(rect.left, rect.right, width, content.placement);
-        place(rect.top, rect.bottom, height, content.placement >> 2);
+        place(rect.left, rect.right, width, content.placement, 1);
+        place(rect.top, rect.bottom, height, content.placement >> 2, 0);
     }
     rect.left += parts.border.x;
     rect.right -= parts.border.x;

@@ -18,8 +18,8 @@ TwStyleDefinition& TwBaseStyle::GetDefinition() const {
     return *definition_;
 }
 
-void TwBaseStyle::LoadDefinitionFromStream(TwStream& source) {
-    definition_ = std::make_shared<TwStyleDefinition>(source);
+void TwBaseStyle::LoadDefinitionFromStream(TwStream& source, const TwString& name) {
+    definition_ = std::make_shared<TwStyleDefinition>(source, name);
 }
 
 /// Beside the program, or where it was started.
@@ -40,7 +40,7 @@ void TwBaseStyle::LoadDefinition() {
     try {
         ReadDefinition();
     } catch (...) {
-        definition_ = assets_->definition;
+        definition_ = assets_.definition;
         throw;
     }
     OnChanged.Call({});
@@ -149,23 +149,15 @@ TwBaseStyle::Tables TwBaseStyle::ReadTables() const {
 }
 
 void TwBaseStyle::TakeTables(Tables tables) {
-    if (assets_->definition != definition_ || assets_->scale != tables.scale) {
-        std::unique_ptr<Assets> assets = ReadAssets(tables.scale);
-        if (assets_->definition != definition_) ReadCursors();
-        formerAssets_.push_back(std::exchange(assets_, std::move(assets)));
+    if (assets_.definition != definition_ || assets_.scale != tables.scale) {
+        Assets assets = ReadAssets(tables.scale);
+        if (assets_.definition != definition_) ReadCursors();
+        assets_ = std::move(assets);
     }
     tables_ = std::move(tables);
 }
 
 // --- Icons, fonts, pointers --------------------------------------------------------------------------------
-
-static void Invert(TwBitmap& bitmap) {
-    const TwPixels pixels = bitmap.Pixels();
-    for (int i = 0; i < pixels.width * pixels.height; ++i) {
-        TwColor& color = pixels.pixels[i];
-        color = {uint8_t(~color.blue), uint8_t(~color.green), uint8_t(~color.red), color.alpha};
-    }
-}
 
 /// At its own size as long as that is near enough.
 static TwBitmap ReadIcon(TwStyleDefinition& definition, const TwString& id, TwVector2DT<double> scale,
@@ -180,13 +172,13 @@ static TwBitmap ReadIcon(TwStyleDefinition& definition, const TwString& id, TwVe
         if (auto large = definition.GetPicture(id + "@2")) picture = std::move(large);
     TwBitmap icon(*picture);
     icon.Resize(size);
-    if (isInverted) Invert(icon);
+    if (isInverted) icon.Invert();
     return icon;
 }
 
 /// `factor` makes up for a size that was meant for another font.
-static void ReadFont(TwFont& font, TwStyleDefinition& definition, const TwXMLItem& item, float factor,
-                     TwVector2DT<double> scale) {
+static TwFont ReadFont(TwStyleDefinition& definition, const TwXMLItem& item, float factor,
+                       TwVector2DT<double> scale) {
     float height = 12 * factor, width = 0;
     const auto readSize = [&](const TwXMLItem& element) {
         for (const auto& [name, length] : {std::pair("height", &height), {"width", &width}}) {
@@ -202,6 +194,7 @@ static void ReadFont(TwFont& font, TwStyleDefinition& definition, const TwXMLIte
     };
     readSize(item);
 
+    TwFont font;
     bool isOpen = false;
     for (const TwXMLItem* face : item.GetSubItems()) {
         if (isOpen || CompareNoCase(face->name, "face") || face->GetAttribute("name").IsEmpty()) continue;
@@ -233,30 +226,29 @@ static void ReadFont(TwFont& font, TwStyleDefinition& definition, const TwXMLIte
     int spacing = 0;
     ReadNumber(item, "spacebetweenchars", spacing);
     font.SetExtraSpacing(spacing);
+    return font;
 }
 
-std::unique_ptr<TwBaseStyle::Assets> TwBaseStyle::ReadAssets(TwVector2DT<double> scale) const {
+TwBaseStyle::Assets TwBaseStyle::ReadAssets(TwVector2DT<double> scale) const {
     TwStyleDefinition& definition = GetDefinition();
     const TwXMLItem& root = definition.resources;
-    auto assets = std::make_unique<Assets>();
-    assets->definition = definition_;
-    assets->scale = scale;
+    Assets assets{definition_, scale, {}, {}, {}};
     const auto readIcons = [&](const char* kind, const TwVocabulary& names, const char* invert, auto& icons) {
         int isInverted = 0;
         ReadNumber(root, invert, isInverted);
         for (int i = 0; i < names.count; ++i)
             icons[i] = ReadIcon(definition, TwString::Literal(kind) + names.GetName(i), scale, isInverted);
     };
-    readIcons("icon", TwVocabularies::StdIcon, "inverticons", assets->icons);
-    readIcons("bitmap", TwVocabularies::StdBitmap, "invertbitmaps", assets->bitmaps);
+    readIcons("icon", TwVocabularies::StdIcon, "inverticons", assets.icons);
+    readIcons("bitmap", TwVocabularies::StdBitmap, "invertbitmaps", assets.bitmaps);
 
     const TwXMLItem* const fonts = root.GetRequiredSubItem("fonts");
     for (int i = 0; i < int(TwStdFont::Count); ++i) {
         const bool isMissing = i == int(TwStdFont::Large4) && !fonts->GetSubItem("large4");
         const int source = isMissing ? int(TwStdFont::Large3) : i;
-        ReadFont(assets->fonts[i], definition,
-                 *fonts->GetRequiredSubItem(TwVocabularies::StdFont.GetName(source)), isMissing ? 3.0f : 1.0f,
-                 scale);
+        assets.fonts[i] =
+            ReadFont(definition, *fonts->GetRequiredSubItem(TwVocabularies::StdFont.GetName(source)),
+                     isMissing ? 3.0f : 1.0f, scale);
     }
     return assets;
 }

@@ -12,7 +12,7 @@
 /// its former look and definition.
 class TwBaseStyle : public TwStyle {
 public:
-    void LoadDefinitionFromStream(TwStream& source);
+    void LoadDefinitionFromStream(TwStream& source, const TwString& name = {});
     void SaveDefinition(TwStream& target) const { GetDefinition().resources.Save(target); }
     void LoadDefinition();
     virtual void LoadSettings(const TwXMLItem& settings);
@@ -23,9 +23,9 @@ public:
     TwColor GetMainColor(int index) const { return tables_.mainColors[index]; }
     TwVector2DT<double> GetScale() const { return tables_.scale; }
 
-    const TwBitmap* GetStdIcon(TwStdIcon icon) const override { return &assets_->icons[int(icon)]; }
-    const TwBitmap* GetStdBitmap(TwStdBitmap bitmap) const override { return &assets_->bitmaps[int(bitmap)]; }
-    TwFont* GetStdFont(TwStdFont font) const override { return &assets_->fonts[int(font)]; }
+    const TwBitmap* GetStdIcon(TwStdIcon icon) const override { return &assets_.icons[int(icon)]; }
+    const TwBitmap* GetStdBitmap(TwStdBitmap bitmap) const override { return &assets_.bitmaps[int(bitmap)]; }
+    TwFont* GetStdFont(TwStdFont font) const override { return &assets_.fonts[int(font)]; }
     const TwCursorImage* GetStdCursor(TwStdCursor cursor) const override { return cursors_[int(cursor)]; }
     TwColor GetStdColor(TwStdColor color, const TwControl* control, uint8_t drawState) const override;
     int GetMetric(TwStyleMetric metric) const override { return tables_.metrics[int(metric)]; }
@@ -81,15 +81,14 @@ private:
         std::shared_ptr<TwStyleDefinition> definition; // the fonts use its bytes
         TwVector2DT<double> scale;
         TwBitmap icons[int(TwStdIcon::Count)], bitmaps[int(TwStdBitmap::Count)];
-        TwFont fonts[int(TwStdFont::Count)];
+        mutable TwFont fonts[int(TwStdFont::Count)]; // they remember what they draw
     };
-    std::unique_ptr<Assets> ReadAssets(TwVector2DT<double> scale) const;
+    Assets ReadAssets(TwVector2DT<double> scale) const;
     void ReadCursors();
 
     std::shared_ptr<TwStyleDefinition> definition_; // that was read last
     Tables tables_;
-    std::unique_ptr<Assets> assets_ = std::make_unique<Assets>();
-    std::vector<std::unique_ptr<Assets>> formerAssets_; // whoever got some may still use them
+    Assets assets_;
     const TwCursorImage* cursors_[int(TwStdCursor::Count)]{};
     std::vector<std::unique_ptr<const TwCursorImage>> allCursors_; // the screen may still use former ones
 };

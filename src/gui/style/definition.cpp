@@ -2,7 +2,7 @@
 
 static std::string GetKey(const TwString& id) { return id.ToLower().ToUtf8(); }
 
-TwStyleDefinition::TwStyleDefinition(TwStream& file) {
+TwStyleDefinition::TwStyleDefinition(TwStream& file, const TwString& name) : name(name) {
     resources.Load(file);
     for (TwResourceSolution::Entry* entry : resources.GetEntries())
         pictures_.try_emplace(GetKey(entry->id), Picture{entry, nullptr});

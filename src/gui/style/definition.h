@@ -11,11 +11,12 @@
 /// once.
 class TwStyleDefinition {
 public:
-    explicit TwStyleDefinition(TwStream& file);
+    TwStyleDefinition(TwStream& file, const TwString& name);
 
     /// Null when there is none.
     std::shared_ptr<const TwBitmap> GetPicture(const TwString& id);
 
+    const TwString name; // of the style
     TwResourceSolution resources;
 
 private:

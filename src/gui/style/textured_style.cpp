@@ -138,7 +138,7 @@ void TwTexturedStyle::DrawFrame(const TwFrameTextures& frame, const TwControl& c
             frame.image.Draw(drawer, rect, state);
             caption->DrawTop(drawer, band, state);
         }
-        DrawCaptionText(*caption, control, drawer);
+        DrawTitle(*caption, control, drawer);
     } else {
         frame.image.Draw(drawer, rect, state);
     }
@@ -151,6 +151,55 @@ void TwTexturedStyle::DrawFrame(const TwFrameTextures& frame, const TwControl& c
     const Size corner{control.GetSize().x - 3, control.GetSize().y - 3};
     const Size grip[] = {{corner.x - 4, corner.y}, corner, {corner.x, corner.y - 4}};
     drawer.FillPolygon(grip, color, Alphablend);
+}
+
+void TwTexturedStyle::UpdateControlLook(TwControl& control) {
+    TwBaseStyle::UpdateControlLook(control);
+    const TwCaptionTexture* const texture =
+        textures_.GetCaption(control.GetControlType(), control.GetCaptionType());
+    if (texture && !control.styleData) control.styleData = std::make_unique<TwCaption>(control, captions);
+    if (!control.styleData) return;
+    TwCaption& caption = static_cast<TwCaption&>(*control.styleData);
+    texture ? caption.Update(*texture) : caption.Hide();
+}
+
+TwControl* TwTexturedStyle::GetCaptionButtonControl(const TwCaptionButton& button) const {
+    const auto found = captions.buttons.find(&button);
+    return found == captions.buttons.end() ? nullptr : found->second;
+}
+
+/// In the middle of the whole strip where that fits beside the buttons, else in the middle of what they
+/// leave.
+static TwRect CenterTitle(const TwRect& strip, const TwRect& free, int width) {
+    const int space = strip.right - strip.left + 1 - width;
+    const TwRect middle{strip.left + space / 2, strip.top, strip.right - space / 2, strip.bottom};
+    if (space > 0 && middle.left >= free.left && middle.right <= free.right) return middle;
+    const int rest = (free.right - free.left + 1 - width) / 2;
+    return {free.left + rest, free.top, free.right - rest, free.bottom};
+}
+
+void TwTexturedStyle::DrawTitle(const TwCaptionTexture& texture, const TwControl& control,
+                                TwDrawer& drawer) const {
+    if (!control.styleData) return;
+    const TwCaption& caption = static_cast<const TwCaption&>(*control.styleData);
+    TwRect strip = caption.GetArea(), rect = caption.GetFreeArea();
+    for (TwRect* area : {&strip, &rect}) {
+        area->top += texture.textOffset;
+        area->bottom += texture.textOffset;
+    }
+    if (TwContent content = control.GetCaptionContent()) {
+        content.Detach();
+        content->font = int(texture.font);
+        content->placement = TwAlignLeft;
+        if (texture.centerText) rect = CenterTitle(strip, rect, GetMinimalWidth(*content, drawer));
+        return DrawContent(*content, drawer, rect);
+    }
+    TwFont* const font = GetStdFont(texture.font);
+    if (texture.centerText) rect = CenterTitle(strip, rect, font->GetTextWidth(control.GetCaption()));
+    TwColor color = texture.textColor;
+    color.alpha = Fade(color.alpha, drawer.GetDrawState());
+    drawer.AlignedTextOut(font, rect, control.GetCaption(), TwTextMiddle | TwTextSingleLine, color,
+                          texture.textOp);
 }
 
 // --- Controls with moving parts ----------------------------------------------------------------------------

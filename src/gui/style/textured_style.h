@@ -1,11 +1,23 @@
 #pragma once
 
 #include "gui/style/base_style.h"
-#include "gui/style/control_textures.h"
+#include "gui/style/caption.h"
 
 /// The style of the program: paints every kind of control from the pictures and shapes of its definition.
 class TwTexturedStyle final : public TwBaseStyle {
 public:
+    TwCaptionContext captions;
+
+    // Style files have the name of their style, and lie in one folder.
+    static TwString GetStylesFolder();
+    /// Sorted by name.
+    static std::vector<TwString> ListStyles();
+    const TwString& GetStyleName() const { return GetDefinition().name; }
+    /// With the style that they name, or another one where that is missing. Throws when there is none.
+    void LoadSettings(const TwXMLItem& settings) override;
+    void SaveSettings(TwXMLItem& settings) const override;
+
+    void UpdateControlLook(TwControl& control) override;
     void GetControlRects(const TwControl& control, TwRect& content, TwRect& client) const override;
     TwVector2DT<int> GetCaptionFrameSize(const TwControl& control) const override;
     TwControl* GetCaptionButtonControl(const TwCaptionButton& button) const override;
@@ -39,7 +51,7 @@ private:
     int GetTypeCaptionHeight(TwControlType type, TwCaptionType caption, bool withTopBorder) const override;
 
     void DrawFrame(const TwFrameTextures& frame, const TwControl& control, TwDrawer& drawer) const;
-    void DrawCaptionText(const TwCaptionTexture& caption, const TwControl& control, TwDrawer& drawer) const;
+    void DrawTitle(const TwCaptionTexture& texture, const TwControl& control, TwDrawer& drawer) const;
 
     TwControlTextures textures_;
 };

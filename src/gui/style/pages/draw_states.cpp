@@ -1,7 +1,9 @@
 // Draws every kind of control in all its states: draw_states STYLE.twrf SCALE OUTPUT.png.
 #include "core/exception.h"
-#include "core/formatter.h"
-#include "gui/core/styled_drawer.h"
+#include "gui/controls/check_box.h"
+#include "gui/controls/scroll_bar.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/panels.h"
 #include "gui/core/window.h"
 #include "gui/style/textured_style.h"
 #include "io/file_stream.h"
@@ -10,33 +12,38 @@
 
 #include <cmath>
 #include <cstdio>
-#include <cstdlib>
+#include <list>
 
 namespace {
 
 constexpr uint8_t Centered = TwTextCenter | TwTextMiddle | TwTextSingleLine;
 constexpr uint8_t Beside = TwTextMiddle | TwTextSingleLine;
 
-/// A control that always is in the same state and shows what it is told.
-class Sample final : public TwControl {
+/// Any control, always in the same state.
+template<class Control> class InState : public Control {
+public:
+    template<class... Arguments> explicit InState(uint8_t state, Arguments&&... arguments)
+        : Control(std::forward<Arguments>(arguments)...), state_(state) {}
+    uint8_t GetDrawState() const override { return state_; }
+
+private:
+    const uint8_t state_;
+};
+
+/// Shows what it is told.
+class Sample : public TwControl {
 public:
     using Draw = std::function<void(Sample&, TwDrawer&)>;
 
-    Sample(TwControl* parent, TwControlType type, const TwRect& rect, uint8_t state, Draw draw)
-        : TwControl(parent), state_(state), draw_(std::move(draw)) {
+    Sample(TwControl* parent, TwControlType type, Draw draw) : TwControl(parent), draw_(std::move(draw)) {
         SetControlType(type);
-        overlayControl = true;
-        position = {rect.left, rect.top};
-        Resize({rect.right - rect.left + 1, rect.bottom - rect.top + 1});
     }
-    uint8_t GetDrawState() const override { return state_; }
 
 private:
     void Paint(TwDrawer& drawer) override {
         if (draw_) draw_(*this, drawer);
     }
 
-    const uint8_t state_;
     const Draw draw_;
 };
 
@@ -50,15 +57,6 @@ Sample::Draw Text(const char* text, TwStdFont font = TwStdFont::Normal, uint8_t 
         TwRect rect = control.GetContentRect();
         control.GetStyle().AdjustContentRect(control, rect);
         Write(drawer, font, rect, TwString::Literal(text), flags);
-    };
-}
-
-Sample::Draw Icon(TwStdIcon icon) {
-    return [=](Sample& control, TwDrawer& drawer) {
-        const TwBitmap& picture = *drawer.GetStdIcon(icon);
-        drawer.AlignedBitBlt(control.GetBounds(), picture,
-                             {0, 0, picture.GetWidth() - 1, picture.GetHeight() - 1}, 0,
-                             uint8_t(drawer.GetControlAlpha()), TwColorOp::Alphablend);
     };
 }
 
@@ -78,24 +76,6 @@ Sample::Draw Slider(const char* text, double value) {
     return [=](Sample& control, TwDrawer& drawer) {
         control.GetStyle().DrawSlider(control, drawer, 0, value);
         Write(drawer, TwStdFont::Normal, control.GetContentRect(), TwString::Literal(text), Centered);
-    };
-}
-
-Sample::Draw CheckBox(const char* text, bool isOn, bool isRadio = false) {
-    return [=](Sample& control, TwDrawer& drawer) {
-        control.GetStyle().DrawCheckBox(control, drawer, isOn, isRadio);
-        const int left = drawer.GetMetric(TwStyleMetric::CheckBoxIconSize) +
-                         drawer.GetMetric(TwStyleMetric::ContentBorderX);
-        const TwRect rect = control.GetBounds();
-        Write(drawer, TwStdFont::Normal, {left, 0, rect.right, rect.bottom}, TwString::Literal(text), Beside);
-    };
-}
-
-Sample::Draw ScrollBar(double from, double to) {
-    return [=](Sample& control, TwDrawer& drawer) {
-        const bool isVertical = control.GetControlType() == TwControlType::VScrollBar;
-        const int length = isVertical ? control.GetSize().y : control.GetSize().x;
-        control.GetStyle().DrawScrollBar(control, drawer, int(from * length), int(to * length));
     };
 }
 
@@ -136,46 +116,60 @@ Sample::Draw Tree() {
     };
 }
 
+TwContent Label(const char* text) {
+    return TwContentData::FromText(TwString::Literal(text), TwTextMiddle | TwTextSingleLine);
+}
+
 class Page {
 public:
     Page(TwWindow& window, double scale) : window_(window), scale_(scale) {}
 
     uint8_t state = TwDrawEnabled;
 
-    Sample& Add(TwControlType type, double x, double y, double width, double height, Sample::Draw draw = {}) {
+    template<class Control, class... Arguments>
+    Control& Put(double x, double y, double width, double height, Arguments&&... arguments) {
         const auto at = [this](double length) { return int(std::lround(length * scale_)); };
-        return *new Sample(&window_, type, {at(x), at(y), at(x + width) - 1, at(y + height) - 1}, state,
-                           std::move(draw));
+        auto* const control = new InState<Control>(state, &window_, std::forward<Arguments>(arguments)...);
+        control->overlayControl = true;
+        control->position = {at(x), at(y)};
+        control->Resize({at(x + width) - at(x), at(y + height) - at(y)});
+        return *control;
+    }
+    Sample& Add(TwControlType type, double x, double y, double width, double height, Sample::Draw draw = {}) {
+        return Put<Sample>(x, y, width, height, type, std::move(draw));
     }
 
     void AddStates(double x) {
         using enum TwControlType;
         constexpr double Width = 138;
         const bool isPressed = state & TwDrawPressed;
-        Add(Button, x, 44, Width, 24, Text("Matrix"));
-        Add(CaptionButton, x, 78, 62, 24, Text("Bypass"));
-        Add(CaptionButton, x + 66, 78, 26, 24, Icon(TwStdIcon::Left));
+        Put<TwButton>(x, 44, Width, 24, "", Label("Matrix"));
+        Put<TwButton>(x, 78, 62, 24, "", Label("Bypass")).SetControlType(CaptionButton);
+        TwButton& arrow = Put<TwButton>(x + 66, 78, 26, 24, "", IconContent(TwStdIcon::Left));
+        arrow.SetControlType(CaptionButton);
+        arrow.EditContent().hasBorders = true; // none
         Add(Static, x, 112, Width, 26, [isPressed](Sample& control, TwDrawer& drawer) {
             control.GetStyle().DrawTab(control, drawer, control.GetBounds(), isPressed);
             Write(drawer, TwStdFont::Large1, control.GetBounds(), "Follower", Centered);
         });
-        Add(TwControlType::CheckBox, x - 2, 148, Width, 20, ::CheckBox("LR encoding", false));
-        Add(TwControlType::CheckBox, x - 2, 174, Width, 20, ::CheckBox("LR encoding", true));
-        Add(TwControlType::CheckBox, x - 2, 204, Width, 20, ::CheckBox("Mode 1", false, true));
-        Add(TwControlType::CheckBox, x - 2, 230, Width, 20, ::CheckBox("Mode 1", true, true));
+        TwCheckBoxGroup& modes = groups_.emplace_back();
+        for (const int isOn : {0, 1}) {
+            Put<TwCheckBox>(x - 2, 148 + 26 * isOn, Width, 20, "", Label("LR encoding"), isOn);
+            modes.Add(Put<TwCheckBox>(x - 2, 204 + 26 * isOn, Width, 20, "", Label("Mode 1"), isOn));
+        }
         Add(TwControlType::Knob, x, 260, Width, 32,
             ::Knob("Panorama", isPressed ? "40% right" : "20% left", isPressed ? 0.7 : 0.4));
         Add(Tracker, x, 302, Width, 20, Slider(isPressed ? "70.0%" : "50.0%", isPressed ? 0.7 : 0.5));
         Add(Switcher, x, 332, Width, 24, Text("Vocoder"));
         Add(Edit, x, 366, Width, 24, Text("Talk", TwStdFont::Normal, Beside));
         Add(ListBox, x, 400, Width, 44, List());
-        Add(HScrollBar, x, 450, Width, 12, ScrollBar(0.15, 0.5));
-        Add(HScrollBar, x, 462, Width, 20, ScrollBar(0.15, 0.5));
+        Put<TwScrollBar>(x, 450, Width, 12, "", false).SetRange({0, 100, 15, 35});
+        Put<TwScrollBar>(x, 462, Width, 20, "", false).SetRange({0, 100, 15, 35});
         Add(ProgressBar, x, 486, Width, 16, Slider("62%", 0.62));
         Add(Rotator, x, 510, 71, 71,
             [](Sample& control, TwDrawer& drawer) { control.GetStyle().DrawDial(control, drawer, 0.3); });
-        Add(VScrollBar, x + 90, 510, 12, 71, ScrollBar(0.15, 0.5));
-        Add(VScrollBar, x + 110, 510, 20, 71, ScrollBar(0.15, 0.5));
+        Put<TwScrollBar>(x + 90, 510, 12, 71, "", true).SetRange({0, 100, 15, 35});
+        Put<TwScrollBar>(x + 110, 510, 20, 71, "", true).SetRange({0, 100, 15, 35});
         Add(Static, x, 588, Width, 24, [](Sample& control, TwDrawer& drawer) {
             const TwRect rect = control.GetBounds();
             const int middle = rect.right / 2;
@@ -190,6 +184,7 @@ public:
 private:
     TwWindow& window_;
     const double scale_;
+    std::list<TwCheckBoxGroup> groups_;
 };
 
 void DrawStates(const TwString& path, const TwString& scale, const TwString& output) {
@@ -199,12 +194,13 @@ void DrawStates(const TwString& path, const TwString& scale, const TwString& out
     TwXMLItem settings;
     settings.SetAttribute("ResizeX", scale);
     settings.SetAttribute("ResizeY", scale);
-    style.LoadSettings(settings);
+    style.TwBaseStyle::LoadSettings(settings);
     style.LoadDefinition();
 
     Gui gui([] { return nullptr; });
     TwWindow window(gui, style, "states");
     window.minimalClientSize = {944, 764};
+    window.Arrange(); // before its controls are there: they would take the sizes of the style
     Page page(window, style.GetScale().y);
     constexpr std::pair<int, const char*> Rows[] = {{44, "button"},
                                                     {78, "caption button"},
@@ -238,9 +234,16 @@ void DrawStates(const TwString& path, const TwString& scale, const TwString& out
     }
 
     page.state = TwDrawEnabled;
-    page.Add(TwControlType::Panel, 162, 620, 138, 76).SetCaption("Panel", TwCaptionType::Small);
-    page.Add(TwControlType::Control, 320, 620, 138, 76).SetCaption("Plot", TwCaptionType::Normal);
-    page.Add(TwControlType::Panel, 478, 620, 138, 76).SetCaption("Panel", TwCaptionType::Large);
+    TwPanel& panel = page.Put<TwPanel>(162, 620, 242, 76);
+    panel.AddCaptionButton(
+        std::make_unique<TwCaptionButton>("", TextAndIconContent("Presets", TwStdIcon::Process)));
+    panel.AddCaptionButton(std::make_unique<TwCaptionButton>("", IconContent(TwStdIcon::Left)));
+    panel.AddCaptionButton(std::make_unique<TwCaptionButton>("", IconContent(TwStdIcon::Right)));
+    panel.SetCaption("Panel", TwCaptionType::Small);
+    Sample& plot = page.Add(TwControlType::Control, 412, 620, 100, 76);
+    plot.collapsable = true;
+    plot.SetCaption("Plot", TwCaptionType::Normal);
+    page.Add(TwControlType::Panel, 520, 620, 108, 76).SetCaption("Panel", TwCaptionType::Large);
     page.Add(TwControlType::Menu, 636, 620, 138, 76, [](Sample& control, TwDrawer& drawer) {
         const TwRect area = control.GetContentRect();
         const int height = drawer.ScaleY(20);

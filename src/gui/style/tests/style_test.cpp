@@ -48,7 +48,7 @@ protected:
         TwXMLItem settings;
         settings.SetAttribute("ResizeX", TwString::Literal(x));
         settings.SetAttribute("ResizeY", TwString::Literal(y));
-        style.LoadSettings(settings);
+        style.TwBaseStyle::LoadSettings(settings);
         style.LoadDefinition();
     }
     /// At a place of the window, "424448".

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "gui/style/textured_style.h"
+
+/// The style of one editor, with what the user has chosen for all of them.
+///
+/// The choice lies in the file "Style.cfg" among the program's data. It is read once for all editors of a
+/// process, which may run on different threads: each compares now and then whether another one has changed
+/// it.
+class ProductStyle {
+public:
+    /// Always has a look in the end: where the chosen one cannot be loaded, that of the first start, or the
+    /// one that is part of the program.
+    ProductStyle();
+
+    TwTexturedStyle style;
+
+    /// After the user has changed this one: the others follow, and the file remembers it. Throws when the
+    /// file cannot be written.
+    void Share();
+    /// Follows the others; cheap when there is nothing new. True when the look has changed.
+    bool Update();
+
+private:
+    void Load(const TwXMLItem& settings);
+
+    uint32_t revision_ = 0;
+};

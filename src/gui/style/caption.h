@@ -1,0 +1,60 @@
+#pragma once
+
+#include "gui/controls/button.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/panels.h"
+#include "gui/style/control_textures.h"
+
+#include <unordered_map>
+
+/// What the captions of a style have in common.
+struct TwCaptionContext {
+    /// The real buttons, by what they stand for.
+    std::unordered_map<const TwCaptionButton*, TwButton*> buttons;
+    /// Gets the control, and whether the right button was used. Captions have a help button when it is set.
+    std::function<void(TwControl&, bool)> onHelpButton;
+};
+
+/// The buttons in the caption of one control, kept by that control for its style. They lie on a panel over
+/// the caption, from right to left: those of every window, then the control's own.
+class TwCaption final : public TwEventTarget {
+public:
+    TwCaption(TwControl& control, TwCaptionContext& context);
+    ~TwCaption() override;
+
+    /// After the control or one of its buttons has changed.
+    void Update(const TwCaptionTexture& texture);
+    void Hide() { panel_->SetVisible(false); }
+
+    /// In the control: the whole strip, and what the buttons leave of it.
+    TwRect GetArea() const { return panel_->GetRect(); }
+    TwRect GetFreeArea() const;
+
+private:
+    enum Kind { Close, Maximize, Minimize, Collapse, Help, KindCount };
+    /// One of the control's own, and what it shows.
+    struct OwnButton {
+        TwCaptionButton* source;
+        TwButton* button;
+        TwContent content, switchedContent;
+    };
+
+    bool IsWanted(Kind kind) const;
+    TwButton* MakeButton(const TwString& name, const TwContent& content, TwVector2DT<int> clientSize = {});
+    void Update(OwnButton& own);
+    /// To the left of those that were placed before.
+    void Place(TwButton& button, bool isSeparated = false);
+
+    void OnButton(const TwOnClickParams& params);
+    void OnHelpButton(const TwOnClickParams&) { context_.onHelpButton(control_, false); }
+    void OnHelpButtonRightClick(const TwOnClickParams&) { context_.onHelpButton(control_, true); }
+    void OnOwnButton(const TwOnClickParams& params);
+    void OnDoubleClick(const TwOnClickParams&);
+
+    TwControl& control_;
+    TwCaptionContext& context_;
+    TwControl* const panel_;
+    TwButton* buttons_[KindCount]{};
+    std::vector<OwnButton> ownButtons_; // in the order of the control's
+    int free_ = 0;                      // how much of the panel is left
+};

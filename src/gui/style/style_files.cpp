@@ -1,0 +1,47 @@
+#include "core/exception.h"
+#include "core/file.h"
+#include "core/file_enumerator.h"
+#include "gui/style/textured_style.h"
+#include "io/file_stream.h"
+
+static const TwString extension("twrf");
+
+/// Of the user, or else of all users.
+TwString TwTexturedStyle::GetStylesFolder() {
+    const TwString name("TwTexturedStyles");
+    const TwString own = CombinePaths(TwFile::GetSystemPath(TwFile::UserDataPath), name);
+    return TwFile::Exists(own) ? own : CombinePaths(TwFile::GetSystemPath(TwFile::DataPath), name);
+}
+
+std::vector<TwString> TwTexturedStyle::ListStyles() {
+    const TwString folder = GetStylesFolder();
+    std::vector<TwString> names;
+    if (!TwFile::IsDirectory(folder)) return names;
+    TwList<TwFileFilter, 2> filter;
+    filter.Append(std::make_unique<TwFileFilter>())->extensions.Append(extension);
+    TwFileEnumerator files(folder, false, true, &filter);
+    for (TwFileEnumerator::Entry entry; files.Next(entry);)
+        names.push_back(TwFile::GetNameWithoutExtension(entry.name));
+    return names;
+}
+
+void TwTexturedStyle::LoadSettings(const TwXMLItem& settings) {
+    const TwString folder = GetStylesFolder();
+    const auto getPath = [&](const TwString& name) { return CombinePaths(folder, name + "." + extension); };
+    TwString name = settings.GetAttribute("Style");
+    if (name.IsEmpty() || !TwFile::Exists(getPath(name))) name = "Default";
+    if (!TwFile::Exists(getPath(name))) {
+        const std::vector<TwString> names = ListStyles();
+        if (names.empty())
+            throw TwException(Translate("No styles are available. Please reinstall the software."));
+        name = names.front();
+    }
+    TwStdFileStream file(getPath(name), TwStdFileStream::ForReading);
+    LoadDefinitionFromStream(file, name);
+    TwBaseStyle::LoadSettings(settings);
+}
+
+void TwTexturedStyle::SaveSettings(TwXMLItem& settings) const {
+    TwBaseStyle::SaveSettings(settings);
+    settings.SetAttribute("Style", GetStyleName());
+}
