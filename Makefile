@@ -65,7 +65,11 @@ check-format:
 format:
 	@git ls-files '*.h' '*.cpp' | xargs clang-format -i
 
+# Compares names with those that CONTRIBUTING.md asks for.
+check-names:
+	@tools/check-names
+
 clean:
 	rm -rf $(BUILD)
 
-.PHONY: all configure plugin run install setup test soak fuzz bench check-format format clean
+.PHONY: all configure plugin run install setup test soak fuzz bench check-format check-names format clean

@@ -170,36 +170,36 @@ bool File::open(const std::string& path, Mode mode) {
         ::close(opened);
         return false;
     }
-    descriptor = opened;
-    place = 0;
+    descriptor_ = opened;
+    place_ = 0;
     return true;
 }
 
 std::ptrdiff_t File::read(void* data, std::size_t size) {
-    if (unwritten && !flush()) return -1;
+    if (unwritten_ && !flush()) return -1;
     char* target = static_cast<char*>(data);
     std::size_t left = size;
     for (;;) {
-        const std::int64_t ahead = bufferBegin + static_cast<std::int64_t>(buffer.size()) - place;
-        if (place >= bufferBegin && ahead > 0) {
+        const std::int64_t ahead = bufferBegin_ + static_cast<std::int64_t>(buffer_.size()) - place_;
+        if (place_ >= bufferBegin_ && ahead > 0) {
             const std::size_t count = std::min(left, static_cast<std::size_t>(ahead));
-            std::memcpy(target, buffer.data() + (place - bufferBegin), count);
+            std::memcpy(target, buffer_.data() + (place_ - bufferBegin_), count);
             target += count;
             left -= count;
-            place += static_cast<std::int64_t>(count);
+            place_ += static_cast<std::int64_t>(count);
         }
         if (left == 0) return static_cast<std::ptrdiff_t>(size);
 
         if (left >= bufferSize) {
-            const std::ptrdiff_t count = readAll(descriptor, target, left, place);
+            const std::ptrdiff_t count = readAll(descriptor_, target, left, place_);
             if (count < 0) return -1;
-            place += count;
+            place_ += count;
             return static_cast<std::ptrdiff_t>(size - left) + count;
         }
-        buffer.resize(bufferSize);
-        const std::ptrdiff_t count = readAll(descriptor, buffer.data(), bufferSize, place);
-        buffer.resize(static_cast<std::size_t>(std::max<std::ptrdiff_t>(count, 0)));
-        bufferBegin = place;
+        buffer_.resize(bufferSize);
+        const std::ptrdiff_t count = readAll(descriptor_, buffer_.data(), bufferSize, place_);
+        buffer_.resize(static_cast<std::size_t>(std::max<std::ptrdiff_t>(count, 0)));
+        bufferBegin_ = place_;
         if (count < 0) return -1;
         if (count == 0) return static_cast<std::ptrdiff_t>(size - left);
     }
@@ -207,62 +207,62 @@ std::ptrdiff_t File::read(void* data, std::size_t size) {
 
 bool File::write(const void* data, std::size_t size) {
     if (size == 0) return true;
-    const bool continues = unwritten && place == bufferBegin + static_cast<std::int64_t>(buffer.size());
-    if (!continues || buffer.size() + size > bufferSize) {
+    const bool continues = unwritten_ && place_ == bufferBegin_ + static_cast<std::int64_t>(buffer_.size());
+    if (!continues || buffer_.size() + size > bufferSize) {
         if (!flush()) return false;
-        buffer.clear();
-        bufferBegin = place;
+        buffer_.clear();
+        bufferBegin_ = place_;
     }
     const char* source = static_cast<const char*>(data);
     if (size > bufferSize) {
-        if (!writeAll(descriptor, source, size, place)) return false;
+        if (!writeAll(descriptor_, source, size, place_)) return false;
     } else {
-        buffer.insert(buffer.end(), source, source + size);
-        unwritten = true;
+        buffer_.insert(buffer_.end(), source, source + size);
+        unwritten_ = true;
     }
-    place += static_cast<std::int64_t>(size);
+    place_ += static_cast<std::int64_t>(size);
     return true;
 }
 
 bool File::flush() {
-    if (!unwritten) return true;
-    unwritten = false;
-    const bool done = writeAll(descriptor, buffer.data(), buffer.size(), bufferBegin);
-    buffer.clear();
+    if (!unwritten_) return true;
+    unwritten_ = false;
+    const bool done = writeAll(descriptor_, buffer_.data(), buffer_.size(), bufferBegin_);
+    buffer_.clear();
     return done;
 }
 
 bool File::close() {
-    if (descriptor < 0) return true;
+    if (descriptor_ < 0) return true;
     const bool flushed = flush();
-    buffer.clear();
-    const bool closed = succeeded(::close(descriptor)) || lastError() == EINTR;
-    descriptor = -1;
+    buffer_.clear();
+    const bool closed = succeeded(::close(descriptor_)) || lastError() == EINTR;
+    descriptor_ = -1;
     return flushed && closed;
 }
 
 bool File::seek(std::int64_t offset, From from) {
-    std::int64_t start = from == From::current ? place : 0;
+    std::int64_t start = from == From::current ? place_ : 0;
     if (from == From::end && (start = size()) < 0) return false;
     std::int64_t target;
     if (__builtin_add_overflow(start, offset, &target) || target < 0) {
         setLastError(EINVAL);
         return false;
     }
-    place = target;
+    place_ = target;
     return true;
 }
 
 std::int64_t File::size() {
     struct stat found;
-    if (!flush() || !succeeded(fstat(descriptor, &found))) return -1;
+    if (!flush() || !succeeded(fstat(descriptor_, &found))) return -1;
     return found.st_size;
 }
 
 bool File::truncate() {
     const bool flushed = flush();
-    buffer.clear();
-    return flushed && succeeded(ftruncate(descriptor, place));
+    buffer_.clear();
+    return flushed && succeeded(ftruncate(descriptor_, place_));
 }
 
 bool saveFile(const std::string& path, const void* data, std::size_t size) {
@@ -299,15 +299,15 @@ bool FileLock::lock(const std::string& path, std::int64_t limitInMilliseconds) {
         }
         sleepFor(5);
     }
-    descriptor = opened;
+    descriptor_ = opened;
     return true;
 }
 
 void FileLock::unlock() {
-    if (descriptor < 0) return;
-    flock(descriptor, LOCK_UN); // a process forked meanwhile still has the file open
-    ::close(descriptor);
-    descriptor = -1;
+    if (descriptor_ < 0) return;
+    flock(descriptor_, LOCK_UN); // a process forked meanwhile still has the file open
+    ::close(descriptor_);
+    descriptor_ = -1;
 }
 
 bool fileInfo(const std::string& path, FileInfo& info) {

@@ -27,7 +27,7 @@ public:
     File& operator=(const File&) = delete;
 
     bool open(const std::string& path, Mode mode);
-    bool isOpen() const { return descriptor >= 0; }
+    bool isOpen() const { return descriptor_ >= 0; }
 
     // Returns the number of bytes, fewer than asked only at the end of the file, or -1.
     std::ptrdiff_t read(void* data, std::size_t size);
@@ -38,7 +38,7 @@ public:
 
     // Positions behind the end are allowed. Writing there fills the gap with zeros.
     bool seek(std::int64_t offset, From from);
-    std::int64_t position() const { return place; }
+    std::int64_t position() const { return place_; }
     std::int64_t size(); // -1 when it cannot be found out
     // Cuts or extends the file to the current position.
     bool truncate();
@@ -46,12 +46,12 @@ public:
 private:
     static constexpr std::size_t bufferSize = 1 << 16;
 
-    int descriptor = -1;
-    std::int64_t place = 0;
+    int descriptor_ = -1;
+    std::int64_t place_ = 0;
     // Holds bytes of the file from bufferBegin on, either read ahead or not yet written.
-    std::vector<char> buffer;
-    std::int64_t bufferBegin = 0;
-    bool unwritten = false;
+    std::vector<char> buffer_;
+    std::int64_t bufferBegin_ = 0;
+    bool unwritten_ = false;
 };
 
 // Makes data the whole content of a file, or leaves the file as it was: a crash or a full disk never leaves
@@ -73,7 +73,7 @@ public:
     void unlock();
 
 private:
-    int descriptor = -1;
+    int descriptor_ = -1;
 };
 
 struct FileInfo {

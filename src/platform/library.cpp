@@ -9,19 +9,19 @@ namespace platform {
 
 bool DynamicLibrary::open(const std::string& path, std::string& errorText) {
     close();
-    handle = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
-    if (!handle) {
+    handle_ = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (!handle_) {
         const char* reason = dlerror();
         errorText = reason ? reason : "";
     }
     return isOpen();
 }
 
-void* DynamicLibrary::find(const char* name) const { return handle ? dlsym(handle, name) : nullptr; }
+void* DynamicLibrary::find(const char* name) const { return handle_ ? dlsym(handle_, name) : nullptr; }
 
 void DynamicLibrary::close() {
-    if (handle) dlclose(handle);
-    handle = nullptr;
+    if (handle_) dlclose(handle_);
+    handle_ = nullptr;
 }
 
 std::string modulePath() {

@@ -22,14 +22,14 @@ public:
     Lock& operator=(const Lock&) = delete;
 
     void lock() {
-        if (state.load(std::memory_order_acquire) != State::ready) prepare();
-        pthread_mutex_lock(&handle);
+        if (state_.load(std::memory_order_acquire) != State::ready) prepare();
+        pthread_mutex_lock(&handle_);
     }
     bool try_lock() {
-        if (state.load(std::memory_order_acquire) != State::ready) prepare();
-        return pthread_mutex_trylock(&handle) == 0;
+        if (state_.load(std::memory_order_acquire) != State::ready) prepare();
+        return pthread_mutex_trylock(&handle_) == 0;
     }
-    void unlock() { pthread_mutex_unlock(&handle); }
+    void unlock() { pthread_mutex_unlock(&handle_); }
 
 private:
     friend class Condition;
@@ -39,8 +39,8 @@ private:
 
     // There is no static initializer for a lock of this kind; the first use prepares a static one. It holds
     // nothing that a destructor would have to give back.
-    std::atomic<State> state{State::fresh};
-    pthread_mutex_t handle{};
+    std::atomic<State> state_{State::fresh};
+    pthread_mutex_t handle_{};
 };
 
 using LockGuard = std::lock_guard<Lock>;
@@ -50,17 +50,17 @@ using LockGuard = std::lock_guard<Lock>;
 class Condition {
 public:
     constexpr Condition() = default;
-    ~Condition() { pthread_cond_destroy(&handle); }
+    ~Condition() { pthread_cond_destroy(&handle_); }
     Condition(const Condition&) = delete;
     Condition& operator=(const Condition&) = delete;
 
-    void wait(Lock& held) { pthread_cond_wait(&handle, &held.handle); }
+    void wait(Lock& held) { pthread_cond_wait(&handle_, &held.handle_); }
     // The deadline is a time of milliseconds() in clock.h. Returns false when it has passed.
     bool waitUntil(Lock& held, std::int64_t deadline);
-    void wakeAll() { pthread_cond_broadcast(&handle); }
+    void wakeAll() { pthread_cond_broadcast(&handle_); }
 
 private:
-    pthread_cond_t handle = PTHREAD_COND_INITIALIZER;
+    pthread_cond_t handle_ = PTHREAD_COND_INITIALIZER;
 };
 
 } // namespace platform

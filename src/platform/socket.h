@@ -21,8 +21,8 @@ public:
 
 private:
     struct Question;
-    std::unique_ptr<Question> question; // none for a number
-    std::uint32_t number = 0;
+    std::unique_ptr<Question> question_; // none for a number
+    std::uint32_t number_ = 0;
 };
 
 // A TCP connection to a server. No call waits longer than its time limit, and a partner that disappears is
@@ -37,7 +37,7 @@ public:
     Socket& operator=(const Socket&) = delete;
 
     bool create(); // closes what was open
-    bool isOpen() const { return descriptor >= 0; }
+    bool isOpen() const { return descriptor_ >= 0; }
     // After a time-out, the same call goes on waiting for the same attempt.
     bool connect(std::uint32_t address, std::uint16_t port, std::int64_t limitInMilliseconds);
 
@@ -48,7 +48,7 @@ public:
     void close();
 
 private:
-    int descriptor = -1;
+    int descriptor_ = -1;
 };
 
 } // namespace platform

@@ -26,33 +26,33 @@ private:
     // The thread that comes joins the earlier ones, so that whoever joins it has joined them all.
     void replace(std::vector<pthread_t> threadsToCome) {
         {
-            LockGuard guard(lock);
-            threads.swap(threadsToCome);
+            LockGuard guard(lock_);
+            threads_.swap(threadsToCome);
         }
         for (pthread_t thread : threadsToCome) pthread_join(thread, nullptr);
     }
 
-    Lock lock;
-    std::vector<pthread_t> threads;
+    Lock lock_;
+    std::vector<pthread_t> threads_;
 } leftovers;
 
 } // namespace
 
 bool Thread::start(std::function<void()> newWork) {
-    work = std::move(newWork);
-    exists = true;
+    work_ = std::move(newWork);
+    exists_ = true;
 
     // The host's signal handlers run on the host's threads.
     sigset_t all, before;
     sigfillset(&all);
     pthread_sigmask(SIG_SETMASK, &all, &before);
-    const int failure = pthread_create(&handle, nullptr, run, this);
+    const int failure = pthread_create(&handle_, nullptr, run, this);
     pthread_sigmask(SIG_SETMASK, &before, nullptr);
 
     // The work may have destroyed this object by now.
     if (failure == 0) return true;
     setLastError(failure);
-    exists = false;
+    exists_ = false;
     return false;
 }
 
@@ -63,32 +63,32 @@ void* Thread::run(void* thread) {
     const sched_param normal{};
     sched_setscheduler(0, SCHED_OTHER, &normal);
     if (getpriority(PRIO_PROCESS, 0) < 0) setpriority(PRIO_PROCESS, 0, 0);
-    self.ownNiceness = getpriority(PRIO_PROCESS, 0);
-    const std::function<void()> work = std::move(self.work);
-    self.id = gettid();
-    self.id.notify_one();
+    self.ownNiceness_ = getpriority(PRIO_PROCESS, 0);
+    const std::function<void()> work = std::move(self.work_);
+    self.id_ = gettid();
+    self.id_.notify_one();
     work();
     return nullptr;
 }
 
 void Thread::join() {
-    if (!exists) return;
-    pthread_join(handle, nullptr);
-    exists = false;
-    id = 0;
+    if (!exists_) return;
+    pthread_join(handle_, nullptr);
+    exists_ = false;
+    id_ = 0;
 }
 
 void Thread::joinLater() {
     leftovers.add(pthread_self());
-    exists = false;
+    exists_ = false;
 }
 
 bool Thread::setNiceness(int value) {
-    if (!exists) return false;
-    id.wait(0);
-    const int niceness = std::min(ownNiceness + value, 19);
+    if (!exists_) return false;
+    id_.wait(0);
+    const int niceness = std::min(ownNiceness_ + value, 19);
     // One whose work is done already has no use for it.
-    return setpriority(PRIO_PROCESS, static_cast<id_t>(id.load()), niceness) == 0 || errno == ESRCH ||
+    return setpriority(PRIO_PROCESS, static_cast<id_t>(id_.load()), niceness) == 0 || errno == ESRCH ||
            succeeded(-1);
 }
 

@@ -18,7 +18,7 @@ public:
 
     // False when the system has no thread left. It must not be running already.
     bool start(std::function<void()> work);
-    bool started() const { return exists; }
+    bool started() const { return exists_; }
 
     // Waits for the end of the work. Not for the thread itself.
     void join();
@@ -34,11 +34,11 @@ public:
 private:
     static void* run(void* thread);
 
-    std::function<void()> work;
-    bool exists = false;
-    pthread_t handle{};
-    int ownNiceness = 0;     // before it was changed
-    std::atomic<int> id = 0; // the system's number for it, which it finds out itself
+    std::function<void()> work_;
+    bool exists_ = false;
+    pthread_t handle_{};
+    int ownNiceness_ = 0;     // before it was changed
+    std::atomic<int> id_ = 0; // the system's number for it, which it finds out itself
 };
 
 using ThreadId = std::uintptr_t; // never 0

@@ -92,9 +92,9 @@ std::optional<TwPresetRequest> TwPresetBrowser::Start(TwPresetCommand command) {
     request.command = command;
     request.question = GetCommand(command).question;
     request.text = Translate(TwString::Literal(GetCommand(command).text));
-    request.presets = presets_;
-    request.folder = folder_;
-    request.preset = row_ < 0 ? nullptr : rows_[row_];
+    request.presets_ = presets_;
+    request.folder_ = folder_;
+    request.preset_ = row_ < 0 ? nullptr : rows_[row_];
     if (command == TwPresetCommand::AddFolder) request.initial = Translate("New folder ");
     if (command == TwPresetCommand::RenameFolder) request.initial = folder_->GetAttribute("Name");
     if (command == TwPresetCommand::Add) {
@@ -140,10 +140,10 @@ TwPresetBrowser::Outcome TwPresetBrowser::Run(TwPresetRequest& request, const Tw
             return parent;
         });
         break;
-    case TwPresetCommand::ExportFolder: request.folder->SaveToFile(answer, false); break;
+    case TwPresetCommand::ExportFolder: request.folder_->SaveToFile(answer, false); break;
     case TwPresetCommand::ImportFolder:
-        if (!request.imported) {
-            request.imported = LoadFolderFile(answer);
+        if (!request.imported_) {
+            request.imported_ = LoadFolderFile(answer);
             request.question = TwPresetRequest::YesNo;
             request.text =
                 Translate("This function will replace remove all presets in selected directory and "
@@ -153,7 +153,7 @@ TwPresetBrowser::Outcome TwPresetBrowser::Run(TwPresetRequest& request, const Tw
         }
         ChangeFolder(request, [&](TwXMLItem& folder) {
             folder.DeleteAllSubItems();
-            folder.CopySubItemsFrom(*request.imported);
+            folder.CopySubItemsFrom(*request.imported_);
             const TwXMLItem* root = &folder;
             while (root->GetParent()) root = root->GetParent();
             return root;
@@ -161,18 +161,18 @@ TwPresetBrowser::Outcome TwPresetBrowser::Run(TwPresetRequest& request, const Tw
         break;
     case TwPresetCommand::Load: {
         const TwPresets presets = manager_.LoadPresets();
-        const TwXMLItem* preset = FindPresetAgain(*presets, *request.preset);
+        const TwXMLItem* preset = FindPresetAgain(*presets, *request.preset_);
         if (preset && manager_.ApplyPreset(*preset))
             manager_.SetCurrentIndex(CollectPresets(*presets).IndexOf(const_cast<TwXMLItem*>(preset)));
         break;
     }
     case TwPresetCommand::Add:
         if (manager_.target.named && answer.IsEmpty()) return Outcome::Ask;
-        return closeIf(manager_.AddPreset(*request.folder, answer));
-    case TwPresetCommand::Replace: return closeIf(manager_.ReplacePreset(*request.preset));
+        return closeIf(manager_.AddPreset(*request.folder_, answer));
+    case TwPresetCommand::Replace: return closeIf(manager_.ReplacePreset(*request.preset_));
     case TwPresetCommand::Delete:
         manager_.document->Change([&](TwXMLItem& root) {
-            TwXMLItem* preset = FindPresetAgain(root, *request.preset);
+            TwXMLItem* preset = FindPresetAgain(root, *request.preset_);
             if (preset) preset->Delete();
             return preset != nullptr;
         });
@@ -186,7 +186,7 @@ void TwPresetBrowser::ChangeFolder(const TwPresetRequest& request,
                                    const std::function<const TwXMLItem*(TwXMLItem&)>& change) {
     const TwXMLItem* selected = nullptr;
     const TwPresets presets = manager_.document->Change([&](TwXMLItem& root) {
-        if (TwXMLItem* folder = FindFolderAgain(root, *request.folder)) selected = change(*folder);
+        if (TwXMLItem* folder = FindFolderAgain(root, *request.folder_)) selected = change(*folder);
         return selected != nullptr;
     });
     if (selected) Show(presets, *selected, nullptr);

@@ -30,10 +30,10 @@ struct TwPresetRequest {
 
 private:
     friend class TwPresetBrowser;
-    TwPresets presets; // `folder` and `preset` are part of them
-    const TwXMLItem* folder;
-    const TwXMLItem* preset;
-    std::shared_ptr<TwXMLItem> imported;
+    TwPresets presets_; // the other two are part of them
+    const TwXMLItem* folder_;
+    const TwXMLItem* preset_;
+    std::shared_ptr<TwXMLItem> imported_;
 };
 
 /// The content of a preset window without the window: folders, the presets of the selected one, and the

@@ -64,8 +64,8 @@ void TwEqualizerProcessor::Store(const TwStoreContext& context) {
 
 void TwEqualizerProcessor::Update() {
     TwLockGuard guard(Lock);
-    SectionCount = 0;
-    HighPassActive = LowPassActive = false;
+    sectionCount_ = 0;
+    highPassActive_ = lowPassActive_ = false;
     if (SampleRate > 0.0) {
         const bool listening = AutoListenEnabled && ListenBand >= 0;
         if (!listening && !FreeListenActive) DesignSlopes();
@@ -85,20 +85,20 @@ void TwEqualizerProcessor::DesignSlopes() {
     const auto slope = [](int32_t index) { return std::clamp(index, 0, SlopeCount - 1); };
     if (HighPassFrequency) {
         const double frequency = std::pow(10.0, *HighPassFrequency);
-        HighPassActive = frequency >= 21.0;
-        if (HighPassActive)
-            DesignHighPassCascade(HighPassCascade, frequency, SampleRate, slope(HighPassSlope));
+        highPassActive_ = frequency >= 21.0;
+        if (highPassActive_)
+            DesignHighPassCascade(highPassCascade_, frequency, SampleRate, slope(HighPassSlope));
     }
     if (LowPassFrequency) {
         const double frequency = std::pow(10.0, *LowPassFrequency);
-        LowPassActive = frequency <= 19999.0;
-        if (LowPassActive) DesignLowPassCascade(LowPassCascade, frequency, SampleRate, slope(LowPassSlope));
+        lowPassActive_ = frequency <= 19999.0;
+        if (lowPassActive_) DesignLowPassCascade(lowPassCascade_, frequency, SampleRate, slope(LowPassSlope));
     }
 }
 
 TwEqualizerProcessor::Section& TwEqualizerProcessor::Append(FilterType type, double gain, double frequency,
                                                             double q) {
-    Section& section = Sections[SectionCount++];
+    Section& section = sections_[sectionCount_++];
     section.Design(type, gain, frequency, SampleRate, q);
     return section;
 }
@@ -151,8 +151,8 @@ void TwEqualizerProcessor::Process(TwEqualizerStates& states, const float* in, f
         ProcessSections(sections, sectionCount, sectionStates, in, out, count);
         in = out;
     };
-    if (Enabled && SectionCount > 0) filter(Sections, SectionCount, states.Bands);
-    if (HighPassActive) filter(HighPassCascade.Sections, HighPassCascade.Count, states.HighPass);
-    if (LowPassActive) filter(LowPassCascade.Sections, LowPassCascade.Count, states.LowPass);
+    if (Enabled && sectionCount_ > 0) filter(sections_, sectionCount_, states.Bands);
+    if (highPassActive_) filter(highPassCascade_.Sections, highPassCascade_.Count, states.HighPass);
+    if (lowPassActive_) filter(lowPassCascade_.Sections, lowPassCascade_.Count, states.LowPass);
     if (in != out) std::copy_n(in, count, out);
 }

@@ -74,7 +74,7 @@ public:
     void Process(TwEqualizerStates& states, const float* in, float* out, int count) const;
 
     using Section = TwAudioFilters::Filter<double>;
-    std::span<const Section> GetSections() const { return {Sections, static_cast<size_t>(SectionCount)}; }
+    std::span<const Section> GetSections() const { return {sections_, static_cast<size_t>(sectionCount_)}; }
 
     void Store(const TwStoreContext& context);
 
@@ -86,8 +86,8 @@ private:
     void DesignBand(const BandPoint& band, bool listening);
     Section& Append(TwAudioFilters::FilterType type, double gain, double frequency, double q);
 
-    Section Sections[TwEqualizerStates::MaxSections];
-    int32_t SectionCount = 0;
-    bool HighPassActive = false, LowPassActive = false;
-    TwFilterCascade<10> HighPassCascade, LowPassCascade;
+    Section sections_[TwEqualizerStates::MaxSections];
+    int32_t sectionCount_ = 0;
+    bool highPassActive_ = false, lowPassActive_ = false;
+    TwFilterCascade<10> highPassCascade_, lowPassCascade_;
 };
