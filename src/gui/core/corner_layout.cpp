@@ -1,5 +1,7 @@
 #include "gui/core/corner_layout.h"
 
+#include "core/exception.h"
+#include "core/formatter.h"
 #include "gui/core/style.h"
 #include "gui/core/window.h"
 
@@ -127,6 +129,13 @@ uint8_t TwLayoutSwitch::GetPlasticity() const {
 
 // Margins.
 
+void TwLayoutOccupyBorder::AppendControl(TwControl*) {
+    throw TwException({},
+                      Format(Translate("Service \"{0}\" is not implemented."),
+                             TwString::Literal("add control to occupy-space layout")),
+                      1);
+}
+
 TwRect TwLayoutOccupyBorder::Arrange(TwControl&, TwRect area) {
     area.left += left_;
     area.top += top_;
@@ -138,5 +147,6 @@ TwRect TwLayoutOccupyBorder::Arrange(TwControl&, TwRect area) {
 void TwLayoutOccupyBorder::AddNeeds(TwControl&, TwLayoutNeeds& needs, Measure) {
     needs.TakeStrip(0, left_ + right_);
     needs.TakeStrip(1, top_ + bottom_);
+    needs.inner.y = std::max(needs.inner.y, top_ + bottom_); // once more; windows rely on it
     needs.slackBefore = needs.slackAfter = {};
 }

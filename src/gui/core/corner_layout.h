@@ -11,6 +11,8 @@ public:
 
     explicit TwLayoutCorner(TwControl* owner) : TwLayout(owner) {}
 
+    /// Does nothing without an edge.
+    void AppendControl(TwControl*) override {}
     void AppendControl(TwControl* control, Edge edge) { edges_[edge].AppendControl(control); }
     /// In place of the one that is there.
     void SetControl(TwControl* control, Corner corner);
@@ -50,6 +52,8 @@ public:
     TwLayoutOccupyBorder(TwControl* owner, int left, int top, int right, int bottom)
         : TwLayout(owner), left_(left), top_(top), right_(right), bottom_(bottom) {}
 
+    /// Throws.
+    void AppendControl(TwControl* control) override;
     TwRect Arrange(TwControl& owner, TwRect area) override;
     void AddNeeds(TwControl& owner, TwLayoutNeeds& needs, Measure measure) override;
     uint8_t GetPlasticity() const override { return 0; }

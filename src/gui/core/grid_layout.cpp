@@ -2,10 +2,28 @@
 
 #include <algorithm>
 
-TwLayoutGrid::TwLayoutGrid(TwControl* owner, int columns)
-    : TwLayout(owner), columnCount_(std::clamp(columns, 1, MaxColumns)) {}
+TwLayoutGrid::TwLayoutGrid(TwControl* owner, int columns, int rows)
+    : TwLayout(owner), columnCount_(std::clamp(columns, 1, MaxColumns)), rows_(std::max(rows, 0)) {}
 
 // Cells.
+
+void TwLayoutGrid::SetColumnCount(int count) {
+    count = std::clamp(count, 1, MaxColumns);
+    for (int column = count; column < columnCount_; ++column)
+        for (size_t i = rows_.size(); i-- > 0;) // with its last control, a row goes
+            if (TwControl* const control = rows_[i].cells[column]) ReleaseControl(control);
+    columnCount_ = count;
+    if (fillColumn_ < count) return;
+    ++fillRow_;
+    fillColumn_ = 0;
+}
+
+void TwLayoutGrid::SetRowCount(int count) {
+    rows_.resize(std::max(count, 0));
+    if (fillRow_ <= static_cast<int>(rows_.size())) return;
+    fillRow_ = static_cast<int>(rows_.size());
+    fillColumn_ = 0;
+}
 
 void TwLayoutGrid::AddRow() {
     fillRow_ = static_cast<int>(rows_.size());
@@ -34,7 +52,7 @@ void TwLayoutGrid::AppendControl(TwControl* control) {
 
 void TwLayoutGrid::SetColumnSpan(TwControl* control, int span) {
     control->layoutSpan.x = static_cast<uint16_t>(std::clamp(span, 1, MaxColumns));
-    SkipCells(span - 1);
+    SkipCells(control->layoutSpan.x - 1);
 }
 
 void TwLayoutGrid::ReleaseControl(TwControl* control) {
@@ -45,7 +63,11 @@ void TwLayoutGrid::ReleaseControl(TwControl* control) {
         if (cell == cells.end()) continue;
         *cell = nullptr;
         const bool isEmpty = std::ranges::all_of(cells, [](const TwControl* other) { return !other; });
-        if (!isEmpty || static_cast<int>(i) == fillRow_) return;
+        if (!isEmpty) return;
+        if (static_cast<int>(i) == fillRow_) {
+            fillColumn_ = 0; // as if it were a new one
+            return;
+        }
         rows_.erase(rows_.begin() + i);
         if (static_cast<int>(i) < fillRow_) --fillRow_;
         return;
@@ -184,7 +206,7 @@ void TwLayoutGrid::MeasurePlasticRows(const Columns& columns) {
     ForEachCell([&](Row& row, int column, TwControl& control) {
         if (!row.isPlastic || !control.IsVisible() || control.layoutSpan.y > 1) return;
         const int width = GetWidth(columns, column, GetSpan(control, column));
-        row.height = std::max(row.height, GetPlasticLength(control, 1, width));
+        if (width > 0) row.height = std::max(row.height, GetPlasticLength(control, 1, width));
     });
 }
 
@@ -231,11 +253,13 @@ TwRect TwLayoutGrid::Arrange(TwControl&, TwRect area) {
 }
 
 void TwLayoutGrid::AddNeeds(TwControl&, TwLayoutNeeds& needs, Measure measure) {
-    const bool anyVisible =
-        std::ranges::any_of(controls_, [](const TwControl* control) { return control->IsVisible(); });
-    if (!anyVisible) return;
     const int spacing = GetSpacing();
     MeasureRows(measure, false);
+    bool hasWidth = false; // rows of wrapping texts alone have none to ask for
+    ForEachCell([&](const Row& row, int column, TwControl& control) {
+        hasWidth |= control.IsVisible() && !row.isPlastic && GetSpan(control, column) == 1;
+    });
+    if (!hasWidth) return;
     Columns columns = MeasureColumns(false, measure);
     WidenForSpans(columns, false, measure);
     int64_t weight = 0, shared = 0; // what all that stretch need so that each keeps its size
@@ -250,6 +274,7 @@ void TwLayoutGrid::AddNeeds(TwControl&, TwLayoutNeeds& needs, Measure measure) {
     int height = 0;
     for (const Row& row : rows_)
         if (row.height > 0) height += row.height + spacing;
+    height = std::max(height, spacing);
     const int missing = height - needs.inner.y;
     needs.slackBefore = {0, std::clamp(missing, 0, std::max(spacing, 0))};
     needs.slackAfter.x = 0;

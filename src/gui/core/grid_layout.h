@@ -12,10 +12,14 @@ class TwLayoutGrid : public TwLayout {
 public:
     static constexpr int MaxColumns = 32;
 
-    TwLayoutGrid(TwControl* owner, int columns);
+    TwLayoutGrid(TwControl* owner, int columns, int rows = 0);
 
     void AppendControl(TwControl* control) override;
     void ReleaseControl(TwControl* control) override;
+    /// What lies in columns that go leaves the layout.
+    void SetColumnCount(int count);
+    /// What lies in rows that go is placed no more.
+    void SetRowCount(int count);
     /// The next control begins a row.
     void AddRow();
     void SkipCells(int count);
@@ -50,7 +54,7 @@ private:
     void MeasurePlasticRows(const Columns& columns);
     int GetWidth(const Columns& columns, int first, int count) const;
 
-    const int columnCount_;
+    int columnCount_;
     std::vector<Row> rows_;
     int fillRow_ = 0, fillColumn_ = 0; // of the next control
 };
