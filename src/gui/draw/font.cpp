@@ -50,20 +50,21 @@ std::vector<TwString> ListFontFiles() {
 class Substitutes {
 public:
     Substitutes() {
-        const auto has = [](const TwString& path, const char* word) {
-            return path.FindNoCase(TwString::Literal(word)) >= 0;
-        };
-        // Other kinds hold Latin letters, and take long to open.
-        for (const TwString& path : ListFontFiles())
-            if (has(path, ".ttf") || has(path, ".ttc") || has(path, ".otf")) files_.push_back(path);
-        // Plain letters without serifs suit best.
-        const auto rank = [&](const TwString& path) {
-            return (has(path, "bold") || has(path, "italic") || has(path, "oblique")) * 4 +
-                   has(path, "mono") * 2 + !has(path, "sans");
-        };
-        std::sort(files_.begin(), files_.end(), [&](const TwString& a, const TwString& b) {
-            const int order = rank(a) - rank(b);
-            return order ? order < 0 : CompareNoCase(a, b) < 0;
+        for (const TwString& path : ListFontFiles()) {
+            const auto hasAny = [&](std::initializer_list<const char*> words) {
+                return std::any_of(words.begin(), words.end(), [&](const char* word) {
+                    return path.FindNoCase(TwString::Literal(word)) >= 0;
+                });
+            };
+            // Other kinds hold Latin letters, and take long to open.
+            if (!hasAny({".ttf", ".ttc", ".otf"})) continue;
+            // Plain letters without serifs suit best.
+            const bool isSpecial = hasAny(
+                {"bold", "italic", "oblique", "thin", "light", "medium", "black", "condensed", "narrow"});
+            files_.push_back({isSpecial * 4 + hasAny({"mono"}) * 2 + !hasAny({"sans"}), path});
+        }
+        std::sort(files_.begin(), files_.end(), [](const File& a, const File& b) {
+            return a.rank != b.rank ? a.rank < b.rank : CompareNoCase(a.path, b.path) < 0;
         });
         files_.resize(std::min<size_t>(files_.size(), 0xFFFF));
     }
@@ -72,14 +73,14 @@ public:
     TwString Find(char16_t character) {
         while (!fileOf_[character] && read_ < files_.size()) ReadNext();
         const size_t number = fileOf_[character];
-        return number ? files_[number - 1] : TwString();
+        return number ? files_[number - 1].path : TwString();
     }
 
 private:
     void ReadNext() {
         const auto engine = GetEngine();
         FT_Face face;
-        if (FT_New_Face(engine.get(), files_[read_++].ToUtf8().c_str(), 0, &face)) return;
+        if (FT_New_Face(engine.get(), files_[read_++].path.ToUtf8().c_str(), 0, &face)) return;
         FT_UInt glyph = 0;
         if (FT_IS_SCALABLE(face) && face->charmap && face->charmap->encoding == FT_ENCODING_UNICODE)
             for (FT_ULong c = FT_Get_First_Char(face, &glyph); glyph && c < fileOf_.size();
@@ -88,7 +89,11 @@ private:
         FT_Done_Face(face);
     }
 
-    std::vector<TwString> files_;
+    struct File {
+        int rank = 0;
+        TwString path;
+    };
+    std::vector<File> files_;
     size_t read_ = 0;
     std::vector<uint16_t> fileOf_ = std::vector<uint16_t>(0x10000); // counted from 1
 };

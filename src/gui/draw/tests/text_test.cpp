@@ -6,6 +6,7 @@
 
 #include <climits>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -194,11 +195,37 @@ TEST(Font, ReadsAnyText) {
     EXPECT_EQ(box.top + box.image->GetHeight(), font.GetAscent());
     EXPECT_GT(box.advanceX, box.image->GetWidth());
 
+    try {
+        TwFont installed;
+        installed.Open("DejaVu Sans", false, false, false);
+        const TwGlyph& letter = font.GetGlyph(u'\u0436');
+        ASSERT_TRUE(letter.image);
+        EXPECT_NE(letter.image->GetHeight(), box.image->GetHeight());
+        EXPECT_EQ(letter.top + letter.image->GetHeight(), font.GetAscent()) << "on the same baseline";
+    } catch (const TwException&) {
+        // Nothing to borrow from on this machine.
+    }
+
     const char16_t pair[] = u"\U0001F600";
     EXPECT_EQ(font.GetGlyph(pair[0]).advanceX, 0) << "one character, one box";
     EXPECT_EQ(font.GetGlyph(pair[1]).advanceX, box.advanceX);
     EXPECT_EQ(font.GetGlyph(u'\u200E').advanceX, 0);
     EXPECT_EQ(font.GetGlyph(u'\t').advanceX, font.GetGlyph(u' ').advanceX);
+}
+
+TEST(Font, EditorsOnTwoThreads) {
+    // Each has its own fonts, but the engine and what is installed are the same for both.
+    const auto use = [] {
+        for (int round = 0; round < 10; ++round) {
+            BoxFont font;
+            for (const char16_t c : u"\u0416\u05D0\u263A\u4E2D\uF4E7") font.GetGlyph(c);
+            TwFont moved = std::move(font);
+            EXPECT_GT(moved.GetGlyph(u'\uF4E7').advanceX, 0);
+        }
+    };
+    std::thread other(use);
+    use();
+    other.join();
 }
 
 TEST(Font, Failures) {
