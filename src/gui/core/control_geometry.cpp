@@ -42,6 +42,7 @@ void TwControl::SetDefaultSize() {
 
 void TwControl::SetSize(TwVector2DT<int> size) {
     if (size == size_ || collapsed_) return;
+    Invalidate(); // where it was
     size_ = Larger(size, minimalSize);
     Relayout();
 }

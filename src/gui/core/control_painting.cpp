@@ -55,8 +55,8 @@ TwStyledDrawer::TwStyledDrawer(TwDrawer& window, const TwControl& control)
       style_(control.GetStyle()), drawState_(control.GetDrawState()) {}
 
 TwStyledDrawer::TwStyledDrawer(const TwControl& control)
-    : TwDrawer(nullptr, {}, control.GetSize()), control_(control), style_(control.GetStyle()),
-      drawState_(control.GetDrawState()) {}
+    : TwDrawer(&control.GetWindow().GetMeasuringDrawer(), {}, control.GetSize()), control_(control),
+      style_(control.GetStyle()), drawState_(control.GetDrawState()) {}
 
 TwFont* TwStyledDrawer::GetStdFont(TwStdFont font) {
     return style_.GetStdFont(font == TwStdFont::OfControl ? control_.GetFont() : font);

@@ -2,7 +2,6 @@
 
 #include "gui/core/layout.h"
 #include "gui/core/style.h"
-#include "gui/draw/bitmap_drawer.h"
 
 #include <algorithm>
 
