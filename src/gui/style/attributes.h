@@ -1,5 +1,5 @@
-// How the documents of styles are read. An attribute that is absent leaves its field as it is. Lengths stay
-// where sums of them are safe, whatever a file says.
+// How the documents of styles are read. An attribute that is absent leaves its field as it is. Numbers stay
+// where it is safe to calculate with them, whatever a file says.
 #pragma once
 
 #include "gui/raster/color.h"
@@ -21,7 +21,7 @@ template<class T> void ReadNumber(const TwXMLItem& item, const char* name, T& fi
 /// Text that is no number counts as 0.
 template<class T> void ReadFraction(const TwXMLItem& item, const char* name, T& field) {
     if (const TwAttribute* attribute = item.FindAttribute(TwString::Literal(name)))
-        field = T(TwNumberFormat::ParseDouble(attribute->value));
+        field = T(std::clamp(TwNumberFormat::ParseDouble(attribute->value), -1e4, 1e4));
 }
 
 template<class T>
