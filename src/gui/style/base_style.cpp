@@ -22,7 +22,7 @@ void TwBaseStyle::LoadDefinitionFromStream(TwStream& source, const TwString& nam
     definition_ = std::make_shared<TwStyleDefinition>(source, name);
 }
 
-/// Beside the program, or where it was started.
+// Beside the program, or where it was started.
 void TwBaseStyle::FindDefinition() {
     const TwString name("twstyle.twrf");
     for (const TwString& folder : {TwModule::Get() ? TwFile::GetDirectory(TwModule::Get()->path) : TwString(),
@@ -71,7 +71,7 @@ void TwBaseStyle::SaveSettings(TwXMLItem& settings) const {
 
 // --- Tables ------------------------------------------------------------------------------------------------
 
-/// Windows of any other size are of no use, and the user could not get back from there.
+// Windows of any other size are of no use, and the user could not get back from there.
 static double ReadScale(const TwXMLItem& root, const char* name) {
     double factor = 1;
     ReadFraction(root, name, factor);
@@ -99,7 +99,7 @@ static void ReadSizes(const TwXMLItem& root, TwVector2DT<double> scale, Size* de
     }
 }
 
-/// Heights of items are not among those that grow: rows scale them.
+// Heights of items are not among those that grow: rows scale them.
 static void ReadMetrics(const TwXMLItem& root, TwVector2DT<double> scale, int* metrics) {
     using enum TwStyleMetric;
     for (int i = 0; i < int(TwStyleMetric::Count); ++i)
@@ -159,7 +159,7 @@ void TwBaseStyle::TakeTables(Tables tables) {
 
 // --- Icons, fonts, pointers --------------------------------------------------------------------------------
 
-/// At its own size as long as that is near enough.
+// At its own size as long as that is near enough.
 static TwBitmap ReadIcon(TwStyleDefinition& definition, const TwString& id, TwVector2DT<double> scale,
                          bool isInverted) {
     auto picture = definition.GetPicture(id);
@@ -176,7 +176,7 @@ static TwBitmap ReadIcon(TwStyleDefinition& definition, const TwString& id, TwVe
     return icon;
 }
 
-/// `factor` makes up for a size that was meant for another font.
+// `factor` makes up for a size that was meant for another font.
 static TwFont ReadFont(TwStyleDefinition& definition, const TwXMLItem& item, float factor,
                        TwVector2DT<double> scale) {
     float height = 12 * factor, width = 0;
@@ -253,7 +253,7 @@ TwBaseStyle::Assets TwBaseStyle::ReadAssets(TwVector2DT<double> scale) const {
     return assets;
 }
 
-/// Window systems remember pointers by their address, so another picture gets an address of its own.
+// Window systems remember pointers by their address, so another picture gets an address of its own.
 void TwBaseStyle::ReadCursors() {
     std::unique_ptr<TwCursorImage> cursors[int(TwStdCursor::Count)];
     for (int i = 0; i < int(TwStdCursor::Count); ++i) {

@@ -6,7 +6,7 @@
 
 namespace {
 
-/// Lies over the caption without being in the way of anything: windows are dragged there.
+// Lies over the caption without being in the way of anything: windows are dragged there.
 class Panel final : public TwContainer {
 public:
     explicit Panel(TwControl* parent) : TwContainer(parent, "CaptionPanel") {
@@ -16,13 +16,13 @@ public:
     }
 };
 
-constexpr std::pair<const char*, TwStdIcon> kinds[] = {{"Close", TwStdIcon::Close},
+constexpr std::pair<const char*, TwStdIcon> Kinds[] = {{"Close", TwStdIcon::Close},
                                                        {"Maximize", TwStdIcon::Maximize},
                                                        {"Minimize", TwStdIcon::Minimize},
                                                        {"Collapse", TwStdIcon::Collapse},
                                                        {"Help", TwStdIcon::Help}};
 
-/// Around an icon alone, the button has enough room.
+// Around an icon alone, the button has enough room.
 TwContent Tighten(TwContent content) {
     if (content->hasText || content->document || content->hasBorders) return content;
     content.Detach();
@@ -90,7 +90,7 @@ void TwCaption::Update(const TwCaptionTexture& texture) {
         if (button) button->SetVisible(isWanted);
         if (!isWanted) continue;
         if (!button) {
-            button = MakeButton(TwString::Literal(kinds[i].first), IconContent(kinds[i].second));
+            button = MakeButton(TwString::Literal(Kinds[i].first), IconContent(Kinds[i].second));
             if (i == Help) {
                 button->OnClick.Connect<&TwCaption::OnHelpButton>(this);
                 button->OnRightClick.Connect<&TwCaption::OnHelpButtonRightClick>(this);
@@ -119,7 +119,7 @@ void TwCaption::Update(const TwCaptionTexture& texture) {
     }
 }
 
-/// Windows are arranged again and again while they are resized, so what stays is not touched.
+// Windows are arranged again and again while they are resized, so what stays is not touched.
 void TwCaption::Update(OwnButton& own) {
     const TwCaptionButton& source = *own.source;
     TwButton& button = *own.button;

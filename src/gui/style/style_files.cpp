@@ -4,9 +4,9 @@
 #include "gui/style/textured_style.h"
 #include "io/file_stream.h"
 
-static const TwString extension("twrf");
+static const TwString Extension("twrf");
 
-/// Of the user, or else of all users.
+// Of the user, or else of all users.
 TwString TwTexturedStyle::GetStylesFolder() {
     const TwString name("TwTexturedStyles");
     const TwString own = CombinePaths(TwFile::GetSystemPath(TwFile::UserDataPath), name);
@@ -18,7 +18,7 @@ std::vector<TwString> TwTexturedStyle::ListStyles() {
     std::vector<TwString> names;
     if (!TwFile::IsDirectory(folder)) return names;
     TwList<TwFileFilter, 2> filter;
-    filter.Append(std::make_unique<TwFileFilter>())->extensions.Append(extension);
+    filter.Append(std::make_unique<TwFileFilter>())->extensions.Append(Extension);
     TwFileEnumerator files(folder, false, true, &filter);
     for (TwFileEnumerator::Entry entry; files.Next(entry);)
         names.push_back(TwFile::GetNameWithoutExtension(entry.name));
@@ -27,7 +27,7 @@ std::vector<TwString> TwTexturedStyle::ListStyles() {
 
 void TwTexturedStyle::LoadSettings(const TwXMLItem& settings) {
     const TwString folder = GetStylesFolder();
-    const auto getPath = [&](const TwString& name) { return CombinePaths(folder, name + "." + extension); };
+    const auto getPath = [&](const TwString& name) { return CombinePaths(folder, name + "." + Extension); };
     TwString name = settings.GetAttribute("Style");
     if (name.IsEmpty() || !TwFile::Exists(getPath(name))) name = "Default";
     if (!TwFile::Exists(getPath(name))) {

@@ -168,8 +168,8 @@ TwControl* TwTexturedStyle::GetCaptionButtonControl(const TwCaptionButton& butto
     return found == captions.buttons.end() ? nullptr : found->second;
 }
 
-/// In the middle of the whole strip where that fits beside the buttons, else in the middle of what they
-/// leave.
+// In the middle of the whole strip where that fits beside the buttons, else in the middle of what they
+// leave.
 static TwRect CenterTitle(const TwRect& strip, const TwRect& free, int width) {
     const int space = strip.right - strip.left + 1 - width;
     const TwRect middle{strip.left + space / 2, strip.top, strip.right - space / 2, strip.bottom};
@@ -316,7 +316,7 @@ void TwTexturedStyle::DrawListItem(const TwControl& control, TwDrawer& drawer, c
     if (focused) textures.selector.Draw(drawer, rect, state);
 }
 
-/// A plus or a minus on a disc: the plain signs are too small to be read.
+// A plus or a minus on a disc: the plain signs are too small to be read.
 void TwTexturedStyle::DrawTreeExpander(const TwControl&, TwDrawer& drawer, const TwRect& box, bool open) {
     const uint8_t state = drawer.GetDrawState();
     const Size middle{(box.left + box.right) / 2, (box.top + box.bottom) / 2};
@@ -329,7 +329,7 @@ void TwTexturedStyle::DrawTreeExpander(const TwControl&, TwDrawer& drawer, const
     drawer.BitBlt({left, top, left + size.x - 1, top + size.y - 1}, sign, {}, Fade(255, state), Alphablend);
 }
 
-/// Every other pixel is half as strong.
+// Every other pixel is half as strong.
 void TwTexturedStyle::DrawTreeLine(const TwControl&, TwDrawer& drawer, TwVector2DT<int> from,
                                    TwVector2DT<int> to) {
     TwColor colors[2]{textures_.treeLineColor, textures_.treeLineColor};

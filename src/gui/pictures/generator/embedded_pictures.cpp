@@ -34,7 +34,7 @@ constexpr Switch Switches[] = {{"MultiBandMute{0}", u'M', 0xE8705EFF},
 double Bell(double x, double width) { return std::exp(-std::pow((x - 0.5) / width, 2)); }
 double Step(double x, double middle) { return 1 / (1 + std::exp(-16 * (x - middle))); }
 
-/// Gain over the frequency, both from 0 to 1.
+// Gain over the frequency, both from 0 to 1.
 struct Response {
     const char* id;
     double (*at)(double x);
@@ -67,7 +67,7 @@ TwBitmap DrawResponse(const Response& response) {
     return picture.ToBitmap();
 }
 
-/// The hue is exchanged when the point is used, so it must have one; white stays white.
+// The hue is exchanged when the point is used, so it must have one; white stays white.
 TwBitmap DrawPoint(TwFont& font, int number) {
     Picture picture(19, 19);
     const Point middle{9.5, 9.5};

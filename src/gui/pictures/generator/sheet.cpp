@@ -22,7 +22,7 @@ std::unique_ptr<TwFont> LoadFont(const StyleFonts& fonts, int face, double size)
     return font;
 }
 
-/// Puts pictures side by side, row below row.
+// Puts pictures side by side, row below row.
 class Shelf {
 public:
     Shelf(TwDrawer& drawer, int width) : drawer_(drawer), width_(width) {}

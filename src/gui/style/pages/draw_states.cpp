@@ -19,7 +19,7 @@ namespace {
 constexpr uint8_t Centered = TwTextCenter | TwTextMiddle | TwTextSingleLine;
 constexpr uint8_t Beside = TwTextMiddle | TwTextSingleLine;
 
-/// Any control, always in the same state.
+// Any control, always in the same state.
 template<class Control> class InState : public Control {
 public:
     template<class... Arguments> explicit InState(uint8_t state, Arguments&&... arguments)
@@ -30,7 +30,7 @@ private:
     const uint8_t state_;
 };
 
-/// Shows what it is told.
+// Shows what it is told.
 class Sample : public TwControl {
 public:
     using Draw = std::function<void(Sample&, TwDrawer&)>;
@@ -79,7 +79,7 @@ Sample::Draw Slider(const char* text, double value) {
     };
 }
 
-/// The second row is chosen.
+// The second row is chosen.
 Sample::Draw List() {
     return [](Sample& control, TwDrawer& drawer) {
         TwStyle& style = control.GetStyle();

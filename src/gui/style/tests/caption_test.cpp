@@ -33,7 +33,7 @@ protected:
         clicked = params.item;
         if (deletes) delete panel;
     }
-    /// Where it begins in its caption, and where it ends.
+    // Where it begins in its caption, and where it ends.
     std::pair<int, int> Place(const TwCaptionButton& button) {
         const TwRect rect = style.GetCaptionButtonControl(button)->GetRect();
         return {rect.left, rect.right};

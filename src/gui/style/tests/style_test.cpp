@@ -9,7 +9,7 @@
 
 namespace {
 
-/// A control whose state is as the test says.
+// A control whose state is as the test says.
 struct Sample : TwControl {
     Sample(TwControl* parent, TwControlType type, TwVector2DT<int> size) : TwControl(parent) {
         SetControlType(type);
@@ -29,7 +29,7 @@ class Style : public testing::Test {
 protected:
     using Edit = std::function<void(TwXMLItem&)>;
 
-    /// The built-in definition with changes.
+    // The built-in definition with changes.
     void Read(const Edit& edit = {}) {
         TwMemoryStream source, changed;
         source.AttachExternal(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
@@ -51,7 +51,7 @@ protected:
         style.TwBaseStyle::LoadSettings(settings);
         style.LoadDefinition();
     }
-    /// At a place of the window, "424448".
+    // At a place of the window, "424448".
     static std::string ColorAt(const TwBitmap& picture, int x, int y) {
         const TwColor color = picture.Source().Row(y)[x];
         char text[8];
