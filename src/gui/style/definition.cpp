@@ -2,8 +2,13 @@
 
 static std::string GetKey(const TwString& id) { return id.ToLower().ToUtf8(); }
 
-TwStyleDefinition::TwStyleDefinition(TwStream& file, const TwString& name) : name(name) {
-    resources.Load(file);
+TwStyleDefinition::TwStyleDefinition(TwStream& file, const TwString& name)
+    : bytes_(size_t(file.GetSize() - file.GetPosition())), name(name) {
+    const int size = int(bytes_.size());
+    if (file.Read(bytes_.data(), size) != size) TwStream::ThrowReadError();
+    TwMemoryStream stream;
+    stream.AttachExternal(bytes_.data(), size);
+    resources.LoadFromMemory(stream);
     for (TwResourceSolution::Entry* entry : resources.GetEntries())
         pictures_.try_emplace(GetKey(entry->id), Picture{entry, nullptr});
 }

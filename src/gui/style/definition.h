@@ -10,6 +10,8 @@
 /// names. Pictures are decoded on first use and kept, so that other colours of the same look are ready at
 /// once.
 class TwStyleDefinition {
+    std::vector<uint8_t> bytes_; // of the file; `resources` uses them in place
+
 public:
     TwStyleDefinition(TwStream& file, const TwString& name);
 
