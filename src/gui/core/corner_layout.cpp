@@ -4,6 +4,7 @@
 #include "core/formatter.h"
 #include "gui/core/style.h"
 #include "gui/core/window.h"
+#include "io/xml.h"
 
 #include <algorithm>
 
@@ -19,6 +20,22 @@ void TwLayoutCorner::SetControl(TwControl* control, Corner corner) {
 void TwLayoutCorner::ReleaseControl(TwControl* control) {
     TwLayout::ReleaseControl(control);
     std::ranges::replace(corners_, control, nullptr);
+}
+
+void TwLayoutCorner::LoadPlacementFromXml(TwControl* control, const TwXMLItem& element) {
+    const TwString target = element.GetRequiredAttribute("target");
+    const auto find = [&](std::initializer_list<const char*> names) {
+        return std::ranges::find_if(
+                   names,
+                   [&](const char* name) { return CompareNoCase(target, TwString::Literal(name)) == 0; }) -
+               names.begin();
+    };
+    if (const auto corner = find({"corner0", "corner1", "corner2", "corner3"}); corner < 4)
+        return SetControl(control, Corner(corner));
+    const auto edge = find({"left", "right", "top", "bottom"});
+    if (edge == 4) throw TwException(Translate("Invalid target for corner layout."));
+    edges_[edge].AppendControl(control);
+    edges_[edge].LoadPlacementFromXml(control, element);
 }
 
 TwLayoutCorner::Sizes TwLayoutCorner::MeasureEdges(TwControl& owner) {
@@ -134,6 +151,13 @@ void TwLayoutOccupyBorder::AppendControl(TwControl*) {
                       Format(Translate("Service \"{0}\" is not implemented."),
                              TwString::Literal("add control to occupy-space layout")),
                       1);
+}
+
+void TwLayoutOccupyBorder::LoadFromXml(const TwXMLItem& element) {
+    TwLayout::LoadFromXml(element);
+    left_ = ReadNumber(element, "x1", left_);
+    right_ = ReadNumber(element, "x2", right_);
+    bottom_ = top_ = ReadNumber(element, "y1", top_);
 }
 
 TwRect TwLayoutOccupyBorder::Arrange(TwControl&, TwRect area) {

@@ -17,6 +17,8 @@ public:
     /// In place of the one that is there.
     void SetControl(TwControl* control, Corner corner);
     void ReleaseControl(TwControl* control) override;
+    /// Puts it where the element says, and throws when that is nowhere.
+    void LoadPlacementFromXml(TwControl* control, const TwXMLItem& element) override;
 
     TwRect Arrange(TwControl& owner, TwRect area) override;
     void AddNeeds(TwControl& owner, TwLayoutNeeds& needs, Measure measure) override;
@@ -54,10 +56,12 @@ public:
 
     /// Throws.
     void AppendControl(TwControl* control) override;
+    void LoadFromXml(const TwXMLItem& element) override;
+
     TwRect Arrange(TwControl& owner, TwRect area) override;
     void AddNeeds(TwControl& owner, TwLayoutNeeds& needs, Measure measure) override;
     uint8_t GetPlasticity() const override { return 0; }
 
 private:
-    const int left_, top_, right_, bottom_;
+    int left_, top_, right_, bottom_;
 };

@@ -55,6 +55,20 @@ void TwLayoutGrid::SetColumnSpan(TwControl* control, int span) {
     SkipCells(control->layoutSpan.x - 1);
 }
 
+void TwLayoutGrid::LoadFromXml(const TwXMLItem& element) {
+    TwLayout::LoadFromXml(element);
+    SetColumnCount(ReadNumber(element, "columns", columnCount_));
+    SetRowCount(ReadNumber(element, "rows", static_cast<int>(rows_.size())));
+    verticalFill = ReadNumber(element, "verticalfill", verticalFill) & 255;
+    columnGroupCount = ReadNumber(element, "columnspancount", columnGroupCount);
+}
+
+void TwLayoutGrid::LoadPlacementFromXml(TwControl* control, const TwXMLItem& element) {
+    SetColumnSpan(control, ReadNumber(element, "hspan", control->layoutSpan.x));
+    control->layoutSpan.y =
+        static_cast<uint16_t>(std::max(ReadNumber(element, "vspan", control->layoutSpan.y), 1));
+}
+
 void TwLayoutGrid::ReleaseControl(TwControl* control) {
     TwLayout::ReleaseControl(control);
     for (size_t i = 0; i < rows_.size(); ++i) {

@@ -26,6 +26,9 @@ public:
     /// Of the control that was appended last.
     void SetColumnSpan(TwControl* control, int span);
 
+    void LoadFromXml(const TwXMLItem& element) override;
+    void LoadPlacementFromXml(TwControl* control, const TwXMLItem& element) override;
+
     TwRect Arrange(TwControl& owner, TwRect area) override;
     void AddNeeds(TwControl& owner, TwLayoutNeeds& needs, Measure measure) override;
     uint8_t GetPlasticity() const override;

@@ -1,6 +1,7 @@
 #include "gui/core/layout.h"
 
 #include "gui/core/style.h"
+#include "io/xml.h"
 
 #include <algorithm>
 
@@ -37,6 +38,18 @@ void TwLayout::ReleaseControl(TwControl* control) {
     if (std::erase(controls_, control) == 0) return;
     control->placingLayout_ = nullptr;
     control->placedByLayout_ = false;
+}
+
+int TwLayout::ReadNumber(const TwXMLItem& element, const char* name, int value) {
+    constexpr int64_t Most = TwBitmap::MaxSide; // as large as windows get
+    const TwAttribute* const attribute = element.FindAttribute(TwString::Literal(name));
+    return attribute ? static_cast<int>(std::clamp(attribute->value.ToInt64(), -Most, Most)) : value;
+}
+
+void TwLayout::LoadFromXml(const TwXMLItem& element) {
+    layoutSpace = ReadNumber(element, "layoutspace", layoutSpace);
+    defaultBorder.x = ReadNumber(element, "deflayoutborderx", defaultBorder.x);
+    defaultBorder.y = ReadNumber(element, "deflayoutbordery", defaultBorder.y);
 }
 
 int TwLayout::GetSpacing() const {

@@ -33,6 +33,10 @@ public:
     virtual void ReleaseControl(TwControl* control);
     const std::vector<TwControl*>& GetControls() const { return controls_; }
 
+    // Windows described in XML: what an element says about the layout, and about a control that was appended.
+    virtual void LoadFromXml(const TwXMLItem& element);
+    virtual void LoadPlacementFromXml(TwControl* /*control*/, const TwXMLItem& /*element*/) {}
+
     /// Places the controls inside of `area` and returns what is left.
     virtual TwRect Arrange(TwControl& owner, TwRect area) = 0;
     virtual void AddNeeds(TwControl& owner, TwLayoutNeeds& needs, Measure measure) = 0;
@@ -45,6 +49,8 @@ public:
 protected:
     void AddControl(TwControl* control);
     int GetSpacing() const;
+    /// A missing attribute gives `value`.
+    static int ReadNumber(const TwXMLItem& element, const char* name, int value);
 
     // Layouts treat both directions alike: axis 0 runs across, axis 1 down.
     static int& Along(TwVector2DT<int>& vector, int axis) { return axis ? vector.y : vector.x; }

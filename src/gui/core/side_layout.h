@@ -4,6 +4,11 @@
 
 /// Controls in a row. What is left of its length is shared among those that have a layout ratio.
 class TwLayoutSideBase : public TwLayout {
+public:
+    void LoadPlacementFromXml(TwControl* control, const TwXMLItem& element) override {
+        control->layoutGap = ReadNumber(element, "space", control->layoutGap);
+    }
+
 protected:
     TwLayoutSideBase(TwControl* owner, int axis) : TwLayout(owner), axis_(axis) {}
 

@@ -4,6 +4,7 @@
 #include "gui/core/panels.h"
 #include "gui/core/side_layout.h"
 #include "gui/core/tests/test_window.h"
+#include "io/xml.h"
 
 #include <functional>
 
@@ -381,6 +382,46 @@ TEST_F(Layouts, CollapsedControlsKeepTheirCaption) {
 
     panel->SetCollapsed(false);
     EXPECT_EQ(panel->GetSize(), size);
+}
+
+TEST_F(Layouts, DescribedInXml) {
+    const auto element = [](std::initializer_list<std::pair<const char*, const char*>> attributes) {
+        TwXMLItem item;
+        for (const auto& [name, value] : attributes)
+            item.SetAttribute(TwString::Literal(name), TwString::Literal(value));
+        return item;
+    };
+    const TwRect area{0, 0, 99, 99};
+    TwLayout* const top = Fill(New<TwLayoutTop>, {{10, 10}, {10, 10}});
+    top->LoadFromXml(element({{"layoutspace", "-3px"}}));
+    top->LoadPlacementFromXml(owner->GetChildren()[0], element({{"space", "7"}}));
+    EXPECT_EQ(Text(top->Arrange(*owner, area)), "0 11 99 99");
+    EXPECT_EQ(GetPlaces(), "0 0 9 9, 18 0 27 9");
+
+    TwLayout* const grid = Fill(New<TwLayoutGrid, 1>, {});
+    grid->LoadFromXml(element({{"columns", "3"}, {"deflayoutborderx", "2"}, {"deflayoutbordery", "x"}}));
+    for (const char* span : {"2", "1", "999999999999"}) {
+        auto* const control = new BoxControl(owner, {10, 10});
+        grid->AppendControl(control);
+        grid->LoadPlacementFromXml(control, element({{"hspan", span}, {"vspan", "-1"}}));
+    }
+    grid->Arrange(*owner, area);
+    EXPECT_EQ(GetPlaces(), "2 0 11 9, 88 0 97 9, 2 14 11 23");
+
+    TwLayout* const corner = Fill(New<TwLayoutCorner>, {});
+    auto* const control = new BoxControl(owner, {10, 10});
+    corner->AppendControl(control); // waits for its place
+    EXPECT_THROW(corner->LoadPlacementFromXml(control, element({})), TwException);
+    EXPECT_THROW(corner->LoadPlacementFromXml(control, element({{"target", "middle"}})), TwException);
+    EXPECT_EQ(Text(corner->Arrange(*owner, area)), "0 0 99 99");
+    corner->LoadPlacementFromXml(control, element({{"target", "CORNER2"}}));
+    EXPECT_EQ(Text(corner->Arrange(*owner, area)), "14 0 99 85");
+    corner->LoadPlacementFromXml(control, element({{"target", "bottom"}}));
+    EXPECT_EQ(Text(corner->Arrange(*owner, area)), "0 0 99 81") << "with the spacing of the edge itself";
+
+    TwLayout* const margins = Fill(New<TwLayoutOccupyBorder, 1, 1, 1, 1>, {});
+    margins->LoadFromXml(element({{"x1", "5"}, {"y1", "6"}, {"x2", "7"}}));
+    EXPECT_EQ(Text(margins->Arrange(*owner, area)), "5 6 92 93");
 }
 
 TEST_F(Layouts, ControlsBelongToOneLayout) {
