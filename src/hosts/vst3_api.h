@@ -46,6 +46,10 @@ using String128 = char16_t[128];
 constexpr const char* kAudioEffectClass = "Audio Module Class";
 constexpr const char* kEditorViewName = "editor";
 constexpr const char* kPlatformTypeX11 = "X11EmbedWindowID";
+constexpr const char* kPlatformTypeWindow = "HWND"; // some hosts use it for any window
+/// Only ours have it: the parent is the text "WINDOW=FILE.png", and attaching draws that window into that
+/// file.
+constexpr const char* kPlatformTypePicture = "OmbrelPicture";
 constexpr int32_t kManyInstances = 0x7fffffff;
 constexpr int32_t kFactoryUnicode = 16; // factory flag
 

@@ -17,7 +17,7 @@ void CopyToClipboard(Gui& gui, const TwString& format, const TwWindowSystem::Cli
 
 void CopyToClipboard(Gui& gui, const TwString& text) {
     const std::string bytes = text.ToUtf8();
-    auto data = TwWindowSystem::ClipboardData::Create(static_cast<int>(bytes.size()));
+    auto data = TwWindowSystem::ClipboardData::Create(int(bytes.size()));
     if (!bytes.empty()) std::memcpy(data->WritableData(), bytes.data(), bytes.size());
     CopyToClipboard(gui, TwClipboardText, data);
 }

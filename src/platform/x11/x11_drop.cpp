@@ -15,7 +15,7 @@ std::string Decode(std::string_view address) {
         const char* const digits = address.data() + i + 1;
         const bool isCode = address[i] == '%' && i + 2 < address.size() &&
                             std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2;
-        path += isCode ? static_cast<char>(byte) : address[i];
+        path += isCode ? char(byte) : address[i];
         if (isCode) i += 2;
     }
     return path;
@@ -75,8 +75,8 @@ void X11Drop::OnPosition(const xcb_client_message_event_t& message) {
     X11Window* const window = connection_.Find(message.window);
     if (!window || message.data.data32[0] != source_) return;
     const TwVector2DT<int> corner = window->GetScreenPosition();
-    x_ = static_cast<int>(message.data.data32[2] >> 16) - corner.x;
-    y_ = static_cast<int>(message.data.data32[2] & 0xFFFF) - corner.y;
+    x_ = int(message.data.data32[2] >> 16) - corner.x;
+    y_ = int(message.data.data32[2] & 0xFFFF) - corner.y;
     isWanted_ = hasFiles_ && window->client.OnFilesOver(x_, y_);
     Reply(X11Connection::DragStatus, message.window, isWanted_);
 }
@@ -89,8 +89,8 @@ void X11Drop::OnDrop(const xcb_client_message_event_t& message) {
         message.data.data32[2], [this, id = message.window](const TwWindowSystem::ClipboardData& data) {
             TwStringList paths;
             if (data)
-                paths = GetPathsOfAddresses(
-                    {reinterpret_cast<const char*>(data->Data()), static_cast<size_t>(data->Size())});
+                paths =
+                    GetPathsOfAddresses({reinterpret_cast<const char*>(data->Data()), size_t(data->Size())});
             Reply(X11Connection::DragFinished, id, !paths.IsEmpty());
             X11Window* const window = connection_.Find(id);
             if (window && !paths.IsEmpty()) window->client.OnFilesDropped(paths, x_, y_);
@@ -102,7 +102,7 @@ void X11Drop::Reply(int message, xcb_window_t window, bool accepted) const {
     reply.response_type = XCB_CLIENT_MESSAGE;
     reply.format = 32;
     reply.window = source_;
-    reply.type = connection_.GetAtom(static_cast<X11Connection::Atom>(message));
+    reply.type = connection_.GetAtom(X11Connection::Atom(message));
     const xcb_atom_t action = accepted ? connection_.GetAtom(X11Connection::DragCopy) : 0;
     const bool isStatus = message == X11Connection::DragStatus;
     uint32_t* words = reply.data.data32;

@@ -22,14 +22,14 @@ struct Copied {
 } copied;
 
 TwWindowSystem::ClipboardData MakeData(const void* bytes, size_t size) {
-    auto data = TwWindowSystem::ClipboardData::Create(static_cast<int>(size));
+    auto data = TwWindowSystem::ClipboardData::Create(int(size));
     if (size > 0) std::memcpy(data->WritableData(), bytes, size);
     return data;
 }
 
 std::string ToLatin1(const TwString& text) {
     std::string bytes;
-    for (int i = 0; i < text.Length(); ++i) bytes += text[i] < 256 ? static_cast<char>(text[i]) : '?';
+    for (int i = 0; i < text.Length(); ++i) bytes += text[i] < 256 ? char(text[i]) : '?';
     return bytes;
 }
 TwString FromLatin1(const std::vector<uint8_t>& bytes) {
@@ -193,7 +193,7 @@ void X11Selections::OnRequest(const xcb_selection_request_event_t& request) {
     answer.target = request.target;
     const auto giveWords = [&](xcb_atom_t type, const std::vector<uint32_t>& words) {
         xcb_change_property(connection_.x, XCB_PROP_MODE_REPLACE, request.requestor, property, type, 32,
-                            static_cast<uint32_t>(words.size()), words.data());
+                            uint32_t(words.size()), words.data());
         answer.property = property;
     };
     if (!offered_ || request.owner != window_) {
@@ -214,10 +214,10 @@ void X11Selections::OnRequest(const xcb_selection_request_event_t& request) {
 void X11Selections::Give(xcb_window_t to, xcb_atom_t property, xcb_atom_t type, const Data& data) {
     if (data->Size() <= LongestPiece) {
         xcb_change_property(connection_.x, XCB_PROP_MODE_REPLACE, to, property, type, 8,
-                            static_cast<uint32_t>(data->Size()), data->Data());
+                            uint32_t(data->Size()), data->Data());
         return;
     }
-    const uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE, size = static_cast<uint32_t>(data->Size());
+    const uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE, size = uint32_t(data->Size());
     xcb_change_window_attributes(connection_.x, to, XCB_CW_EVENT_MASK, &events);
     xcb_change_property(connection_.x, XCB_PROP_MODE_REPLACE, to, property,
                         connection_.GetAtom(X11Connection::Incremental), 32, 1, &size);
@@ -228,7 +228,7 @@ void X11Selections::Give(xcb_window_t to, xcb_atom_t property, xcb_atom_t type, 
 void X11Selections::GivePiece(Outgoing& transfer) {
     const int size = std::min(transfer.data->Size() - transfer.sent, LongestPiece);
     xcb_change_property(connection_.x, XCB_PROP_MODE_REPLACE, transfer.to, transfer.property, transfer.type,
-                        8, static_cast<uint32_t>(size), transfer.data->Data() + transfer.sent);
+                        8, uint32_t(size), transfer.data->Data() + transfer.sent);
     transfer.sent += size;
     transfer.heard = size > 0 ? connection_.GetTime() : 0;
 }

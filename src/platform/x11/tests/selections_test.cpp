@@ -1,6 +1,6 @@
 // The clipboard and dropped files, with other programs at the other end.
 
-#include "desktop.h"
+#include "editor.h"
 
 #include "platform/x11/x11_drop.h"
 
@@ -12,7 +12,7 @@ namespace {
 using Data = TwWindowSystem::ClipboardData;
 
 Data MakeData(const std::string& bytes) {
-    Data data = Data::Create(static_cast<int>(bytes.size()));
+    Data data = Data::Create(int(bytes.size()));
     std::memcpy(data->WritableData(), bytes.data(), bytes.size());
     return data;
 }
@@ -157,7 +157,7 @@ TEST(Drop, BringsFilesToTheWindow) {
         editor.Pump();
     };
     const auto moveTo = [&](int x) { // and whether the editor wants it there
-        send("XdndPosition", 0, static_cast<uint32_t>((corner.x + x) << 16 | (corner.y + 9)), 0,
+        send("XdndPosition", 0, uint32_t((corner.x + x) << 16 | (corner.y + 9)), 0,
              host.GetAtom("XdndActionCopy"));
         const auto replies = host.Take<xcb_client_message_event_t>(XCB_CLIENT_MESSAGE);
         return !replies.empty() && replies.back().type == host.GetAtom("XdndStatus") &&
@@ -175,7 +175,7 @@ TEST(Drop, BringsFilesToTheWindow) {
     ASSERT_EQ(requests.size(), 1u);
     const std::string addresses = "file:///home/me/My%20voice.wav\r\nhttp://host/x.wav\r\n";
     xcb_change_property(host.x, XCB_PROP_MODE_REPLACE, requests[0].requestor, requests[0].property, list, 8,
-                        static_cast<uint32_t>(addresses.size()), addresses.data());
+                        uint32_t(addresses.size()), addresses.data());
     char record[32] = {};
     const xcb_selection_notify_event_t done{XCB_SELECTION_NOTIFY,  0,         0,    0,
                                             requests[0].requestor, selection, list, requests[0].property};
