@@ -31,8 +31,9 @@ void TwCaptionTexture::Load(const TwXMLItem& item, TwTextureSource& source) {
         ReadNumber(item, name, *field);
     ReadNumber(item, "backgroundundercaption", backgroundUnderCaption);
     ReadNumber(item, "centertext", centerText);
-    height = int(height * source.scale.y);
-    imageHeight = int(imageHeight * source.scale.y);
+    // Buttons keep their share of the strip.
+    for (int* length : {&height, &imageHeight, &contentTop, &contentBottom, &textOffset})
+        *length = int(*length * source.scale.y);
 }
 
 void TwFrameTextures::Load(const TwXMLItem& item, TwTextureSource& source) {
