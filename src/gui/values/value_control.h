@@ -1,0 +1,70 @@
+#pragma once
+
+#include "gui/controls/content_control.h"
+#include "values/value.h"
+
+#include <functional>
+
+class TwEditTextDialog;
+class TwMenu;
+
+/// Shows a value and lets the user change it. With a second value it edits an interval: the first one is its
+/// lower end.
+///
+/// The values belong to the control; what they are linked to does not. Every change posts `OnNotify`. Whoever
+/// changes the linked variable from elsewhere calls `Actualise`, which costs nothing while it looks the same.
+class TwControlValue : public TwControlContent {
+public:
+    TwControlValue(TwControl* parent, const TwString& name, std::unique_ptr<TwValue> value,
+                   std::unique_ptr<TwValue> maximum = {});
+    ~TwControlValue() override;
+
+    TwValue* GetValue(bool maximum = false) const { return maximum ? maximum_.get() : value_.get(); }
+
+    virtual void Actualise();
+    void Increment(int count, bool maximum = false);
+    void SetNormalized(double position, bool maximum = false);
+    void SetDefault();
+    /// Whether a menu can show all that there is to choose from.
+    bool HasDiscreteSteps() const;
+    void ShowEntryWindow(bool maximum = false);
+    void ShowValueMenu();
+
+    /// True when the user takes hold of the value with the mouse, false when he lets go.
+    std::function<void(bool held)> onHold;
+
+    bool menuAllowed = true;
+    bool entryAllowed = true;
+    uint8_t barOpacity = 0; // of a bar behind the text, as long as the value is high
+
+protected:
+    /// What a press of a mouse button began: a drag that counts distances while the pointer stands still, or
+    /// one that puts the value where the pointer is.
+    struct Drag {
+        enum Kind : uint8_t { None, Relative, Absolute } kind = None;
+        TwSystemEvent::Type release = TwSystemEvent::LeftUp; // of the button that began it
+        bool maximum = false;
+        TwVector2DT<int> start;
+        double saved = 0;
+    };
+    void BeginDrag(Drag::Kind kind, const TwSystemEvent& event, bool maximum);
+    /// Moves, releases, Escape: true when the event belonged to a drag. A step is so many increments a pixel.
+    bool ContinueDrag(const TwSystemEvent& event, int step);
+    virtual void DragTo(TwVector2DT<int>) {}
+    void EndDrag();
+    const Drag& GetDrag() const { return drag_; }
+    /// Home, End and the arrows.
+    bool OnValueKey(const TwSystemEvent& event, bool maximum = false);
+
+    void OnResized() override;
+    void Paint(TwDrawer& drawer) override;
+    bool SaveState(TwXMLItem& state) override;
+    void RestoreState(const TwXMLItem& state) override;
+
+private:
+    void Changed(bool changed);
+
+    std::unique_ptr<TwValue> value_, maximum_;
+    Drag drag_;
+    int shownMark_ = -1; // in pixels, more or less
+};

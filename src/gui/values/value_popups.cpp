@@ -1,0 +1,3 @@
+#include "gui/values/value_control.h"
+void TwControlValue::ShowEntryWindow(bool) {}
+void TwControlValue::ShowValueMenu() {}
