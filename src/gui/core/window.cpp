@@ -52,9 +52,12 @@ bool TwWindow::Show(std::function<void(TwModalValue)> then) {
     return blocksOwner_;
 }
 
-bool TwWindow::OpenAsPopUp(TwVector2DT<int> position) {
+bool TwWindow::OpenAsPopUp(TwVector2DT<int> position, std::function<void(TwModalValue)> then) {
     LayoutWindow();
-    return native_.OpenAsPopUp(owner_->native_, position);
+    result_ = TwModalValue::None;
+    if (!native_.OpenAsPopUp(owner_->native_, position)) return false;
+    then_ = std::move(then);
+    return true;
 }
 
 void TwWindow::EndModal(TwModalValue result) {

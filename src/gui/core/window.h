@@ -35,8 +35,8 @@ public:
     /// In front of its owner, which gets no input until this one has ended. `then` gets the result after the
     /// handlers of the button that ended it.
     bool Show(std::function<void(TwModalValue)> then = {});
-    /// As a menu: at that point of the owner, closed by a click elsewhere.
-    bool OpenAsPopUp(TwVector2DT<int> position);
+    /// As a menu: at that point of the owner, closed by a click elsewhere. `then` as for `Show`.
+    bool OpenAsPopUp(TwVector2DT<int> position, std::function<void(TwModalValue)> then = {});
     bool IsOpen() const { return native_.IsOpen(); }
     /// Its size, place and title on the screen; what can be asked of every window.
     GuiWindow& GetNative() { return native_; }

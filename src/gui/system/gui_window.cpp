@@ -168,7 +168,8 @@ void GuiWindow::Close() {
     uncovered_.Clear();
     std::erase(gui_.popUps_, this);
     if (gui_.pressedWindow_ == this) gui_.pressed_ = 0;
-    if (gui_.system_) gui_.quietUntil_ = gui_.system_->GetTime() + QuietTime;
+    const bool isSubmenu = wasPopUp && !gui_.popUps_.empty(); // which closes because the mouse has moved on
+    if (gui_.system_ && !isSubmenu) gui_.quietUntil_ = gui_.system_->GetTime() + QuietTime;
     GuiWindow* const owner = std::exchange(owner_, nullptr);
     Gui& gui = gui_;
     OnClosed(); // may delete this window

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "gui/core/content.h"
+#include "gui/core/control.h"
+
+/// One row of a list, a menu or a tree. Derive from it for rows that know more than their content; what a row
+/// shows is asked for when it is painted, so it may follow from what the row stands for.
+class TwItem : public TwObject {
+public:
+    virtual TwContent GetContent() const = 0;
+    /// Finds it again when a window restores its state; rows without one are not remembered.
+    virtual TwString GetId() const { return {}; }
+    /// States as in `TwVocabularies::CheckBoxState`.
+    virtual int GetCheck() const { return check_; }
+    virtual void SetCheck(int check) { check_ = uint8_t(check); }
+
+    bool enabled = true;
+    bool selected = false;   // only counts where many may be
+    bool hasCheckBox = true; // where its control shows them
+
+private:
+    uint8_t check_ = 0;
+};
+
+/// Its places, in pixels of the control.
+struct TwItemPlaces {
+    TwRect row;
+    TwRect checkBox; // this one and the next are empty without one
+    TwRect iconColumn;
+    TwRect content;
+};
+
+/// What the rows of lists, menus and trees have in common.
+void DrawItem(const TwControl& control, TwDrawer& drawer, const TwItem& item, const TwItemPlaces& places,
+              bool selected, bool focused);

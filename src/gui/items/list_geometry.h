@@ -1,0 +1,58 @@
+#pragma once
+
+#include "gui/controls/scroll_bar.h"
+
+#include <functional>
+#include <vector>
+
+/// Where the rows of a list stand, and from which one on they are seen.
+///
+/// Rows of one height fill the area row by row, like text. Rows of different heights fill it column by
+/// column; only the last column may end with a row that is cut off.
+class TwListGeometry {
+public:
+    // What it follows from. Whoever changes something here calls `Update`.
+    TwRect area;
+    int count = 0;
+    int columnCount = 1;
+    int columnWidth = 10;
+    int rowHeight = 1; // 0: `measure` tells that of each row, once
+    std::function<int(int)> measure;
+
+    int GetFirst() const { return first_; }
+    int GetVisibleCount() const { return visibleCount_; } // at least partly
+    int GetPageCount() const { return pageCount_; }       // completely
+    bool HasFixedHeight() const { return rowHeight != 0; }
+    /// How far the rows above and below a row are.
+    int GetStride() const { return HasFixedHeight() ? GetColumnCount() : 1; }
+
+    /// Rows may have other heights now.
+    void ForgetHeights() { heights_.clear(); }
+    /// Counts what is seen. It never scrolls further than the end of the list, as long as rows fit at all.
+    void Update();
+    TwScrollRange GetScrollRange() const;
+    // These tell whether they changed anything.
+    bool ScrollTo(int index);
+    /// As little as needed to see that row completely.
+    bool Reveal(int index);
+
+    int GetHeight(int index) const;
+    /// Empty when it is not seen.
+    TwRect GetRect(int index) const;
+    /// The row at a point, or the one nearest to it; beside the area, rows go on as if they were seen. -1
+    /// without rows.
+    int Find(TwVector2DT<int> point) const;
+
+private:
+    int GetColumnCount() const { return std::max(columnCount, 1); }
+    int GetColumnWidth() const { return std::max(columnWidth, 1); }
+    int GetAreaHeight() const { return area.bottom - area.top + 1; }
+    int GetFullRows() const { return std::max(GetAreaHeight(), 0) / std::max(rowHeight, 1); }
+    struct Counts {
+        int visible = 0, complete = 0;
+    };
+    template<class F> Counts Walk(int first, const F& visit) const;
+
+    int first_ = 0, visibleCount_ = 1, pageCount_ = 1;
+    mutable std::vector<int> heights_; // 0: not measured yet
+};

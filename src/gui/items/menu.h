@@ -1,0 +1,86 @@
+#pragma once
+
+#include "gui/core/window.h"
+#include "gui/items/item.h"
+
+#include <optional>
+
+class TwMenu;
+
+/// An entry of a menu.
+class TwMenuItem : public TwItem {
+public:
+    enum class Kind : uint8_t { Free, WithIconColumn, Separator };
+
+    TwMenuItem(TwContent content, int id);
+    ~TwMenuItem() override;
+
+    TwContent GetContent() const override { return content; }
+
+    TwContent content;
+    int id; // -1: whoever opened the menu does not hear of it
+    Kind kind = Kind::Free;
+    std::unique_ptr<TwMenu> submenu;
+    TwEvent<TwOnNotifyParams> OnClick; // the sender is the menu with the entry
+};
+
+/// A menu that pops up over other windows until something is chosen or the user does anything else.
+///
+///     menu_ = std::make_unique<TwMenu>(*this);
+///     menu_->AddItem("Copy", CopyId, TwStdIcon::ClipboardCopy);
+///     menu_->AddItem("Paste", PasteId, TwStdIcon::ClipboardPaste).enabled = canPaste;
+///     menu_->Open(*button, [this](int id) { ... });
+///
+/// It belongs to whoever made it, may be opened again, and may be replaced or deleted at any time, also by
+/// what it calls. Texts are markup: names from files and from the user go through `TwSTML::Escape` first.
+class TwMenu : public TwWindow {
+public:
+    using Chosen = std::function<void(int id)>;
+    using Icon = std::optional<TwStdIcon>;
+
+    /// For the window of that control, over which it opens.
+    explicit TwMenu(TwControl& owner);
+    ~TwMenu() override;
+
+    TwMenuItem& AddItem(const TwString& text, int id, Icon icon = {});
+    /// A bold title above its description.
+    TwMenuItem& AddItem(const TwString& title, const TwString& description, int id, Icon icon = {});
+    TwMenuItem& AddItem(const TwString& text, int id, std::shared_ptr<const TwBitmap> picture);
+    TwMenuItem& AddItem(TwContent content, int id);
+    TwMenuItem& AddItem(std::unique_ptr<TwMenuItem> item);
+    void AddSeparator();
+    /// Beside the entry that has it; an entry that is disabled never opens it.
+    TwMenu& AddSubmenu(const TwString& text, Icon icon = {});
+    int GetCount() const;
+    TwMenuItem& GetItem(int index) const;
+
+    /// Below that control, or above it where there is more room. `then` gets the id of what was chosen, after
+    /// the menu has closed, and is not called when the user changes his mind.
+    bool Open(TwControl& at, Chosen then = {});
+    bool OpenAtPointer(Chosen then = {});
+
+    /// Of all rows, before the style scales it.
+    void SetItemHeight(int height);
+    void SetItemChecks(bool show);
+
+private:
+    class List;
+
+    TwMenuItem& AddRow(const TwString& image, const TwString& text, int id,
+                       std::shared_ptr<const TwBitmap> picture = {});
+    bool OpenBeside(const TwRect& anchor, Chosen then);
+    void Prepare(TwVector2DT<int> point);
+    TwMenu& GetTop();
+    bool HasInChain(const GuiWindow* window);
+    void Choose(int index);
+    void OnSelected(const TwOnNotifyParams&);
+    void ShowSubmenu(int index);
+    void CloseSubmenu();
+
+    List* const list_;
+    TwMenu* parentMenu_ = nullptr;
+    TwMenu* openSubmenu_ = nullptr;
+    TwRect workArea_;            // of the monitor where it opens
+    TwMenu* chosenIn_ = nullptr; // a menu of this chain, with the entry
+    int chosen_ = -1;
+};

@@ -1,0 +1,174 @@
+#include "gui/items/list_box.h"
+
+#include "gui/core/tests/test_window.h"
+#include "io/xml.h"
+
+namespace {
+
+using Event = TwSystemEvent;
+
+class Lists : public TestWindow, public TwEventTarget {
+protected:
+    void Open(int count, int height = 106) {
+        TwListBox::Items items;
+        for (int i = 0; i < count; ++i)
+            items.push_back(
+                std::make_unique<TwListBoxItem>(TwString::Literal("Row ") + TwString::FromInt64(i)));
+        window.SetControlType(TwControlType::Empty);
+        window.SetCaptionType(TwCaptionType::None);
+        list->layoutRatio = {100, 100};
+        window.SetClientControl(list);
+        window.Resize({200, height});
+        list->SetItems(std::move(items));
+        list->OnSelect.Connect<&Lists::OnSelect>(this);
+        list->OnItemCheck.Connect<&Lists::OnCheck>(this);
+        list->OnItemsMoved.Connect<&Lists::OnMoved>(this);
+        const Gui::Door door(gui);
+        gui.Connect();
+        window.OpenInside(1);
+        list->SetFocus();
+    }
+    std::string Key(uint32_t key, uint8_t state = 0) {
+        Event event{Event::KeyDown};
+        event.key = key;
+        event.state = state;
+        display.Send(event);
+        return Pump();
+    }
+    std::string Click(int row, uint8_t state = 0, int x = 60) {
+        display.time += 500;
+        display.Send({Event::LeftDown, x, 2 + row * 20 + 5, uint8_t(Event::LeftButton | state)});
+        display.Send({Event::LeftUp, x, 2 + row * 20 + 5, state});
+        return Pump();
+    }
+    /// What was told, and what is selected then.
+    std::string Pump() {
+        log.clear();
+        gui.Pump();
+        for (int i = 0; i < list->GetCount(); ++i)
+            if (list->multiSelect ? list->GetItem(i).selected : i == list->GetFocusIndex())
+                log += std::to_string(i) + " ";
+        return log;
+    }
+    std::string GetOrder() const {
+        std::string order;
+        for (int i = 0; i < list->GetCount(); ++i) order += list->GetItem(i).GetId().ToUtf8().back();
+        return order;
+    }
+
+    void OnSelect(const TwOnNotifyParams&) { log += "select "; }
+    void OnCheck(const TwOnItemParams<TwItem*>& params) {
+        log += "check" + std::to_string(list->Find(params.item)) + " ";
+    }
+    void OnMoved(const TwOnNotifyParams&) { log += "moved "; }
+
+    std::string log;
+    TwListBox* const list = new TwListBox(&window, "list");
+};
+
+TEST_F(Lists, KeysAndMouseSelectOneRow) {
+    Open(8); // five are seen, and a bit of the sixth
+    EXPECT_EQ(Pump(), "0 ");
+    EXPECT_EQ(Click(2), "select 2 ");
+    EXPECT_EQ(Click(2), "2 ");
+    EXPECT_EQ(Key(TwKeyUp), "select 1 ");
+    EXPECT_EQ(Key(TwKeyPageUp), "1 "); // would leave the list
+    EXPECT_EQ(Key(TwKeyEnd), "select 7 ");
+    EXPECT_EQ(list->GetFirstVisible(), 3);
+    EXPECT_EQ(Key(TwKeyDown), "7 ");
+    EXPECT_EQ(Click(0), "select 3 ");
+    Event wheel{Event::Wheel, 50, 50};
+    wheel.wheel = 120;
+    display.Send(wheel);
+    EXPECT_EQ(Pump(), "3 ");
+    EXPECT_EQ(list->GetFirstVisible(), 2);
+    list->RemoveItem(&list->GetItem(3));
+    EXPECT_EQ(list->GetFocusedItem()->GetId(), "Row 4");
+    list->RemoveAllItems();
+    EXPECT_EQ(list->GetFocusedItem(), nullptr);
+    EXPECT_EQ(Key(TwKeyEnd) + Click(1), "");
+}
+
+TEST_F(Lists, ManyRowsCanBeSelected) {
+    list->multiSelect = true;
+    Open(8);
+    EXPECT_EQ(Pump(), "0 ");
+    EXPECT_EQ(Click(1), "select 1 ");
+    EXPECT_EQ(Click(3, Event::Shift), "select 1 2 3 ");
+    EXPECT_EQ(Click(2, Event::Shift), "select 1 2 ");
+    EXPECT_EQ(Click(4, Event::Ctrl), "select 1 2 4 ");
+    EXPECT_EQ(Click(1, Event::Ctrl), "select 2 4 ");
+    EXPECT_EQ(Key(TwKeyReturn), "select 1 2 4 ");
+    EXPECT_EQ(Key('A', Event::Ctrl), "select 0 1 2 3 4 5 6 7 ");
+    EXPECT_EQ(Key(TwKeyDown), "select 2 ");
+}
+
+TEST_F(Lists, CheckBoxes) {
+    list->itemChecks = true;
+    Open(4);
+    list->GetItem(1).enabled = false;
+    list->GetItem(2).SetCheck(2);
+    EXPECT_EQ(Click(0, 0, 12), "check0 0 ");
+    EXPECT_EQ(Click(1, 0, 12), "0 ");
+    EXPECT_EQ(Click(2, 0, 12), "check2 0 ");
+    EXPECT_EQ(list->GetItem(2).GetCheck(), 0);
+    EXPECT_EQ(Key(TwKeyReturn), "check0 0 ");
+
+    list->multiSelect = true;
+    list->SelectAll(true);
+    EXPECT_EQ(Click(3, 0, 12), "check0 check2 check3 0 1 2 3 ");
+}
+
+TEST_F(Lists, RowsCanBeDragged) {
+    list->itemMovable = true;
+    Open(6);
+    const auto drag = [this](int from, int to) {
+        display.Send({Event::LeftDown, 60, 2 + from * 20 + 5, Event::LeftButton});
+        display.Send({Event::MouseMove, 60, 2 + to * 20 + 5, Event::LeftButton});
+        display.Send({Event::LeftUp, 60, 2 + to * 20 + 5});
+        display.time += 1000;
+        return Pump();
+    };
+    EXPECT_EQ(drag(1, 3), "select moved 3 ");
+    EXPECT_EQ(GetOrder(), "023145");
+    drag(3, 0);
+    EXPECT_EQ(GetOrder(), "102345");
+
+    list->multiSelect = true;
+    list->SelectAll(false);
+    list->SetItemSelected(1, true);
+    list->SetItemSelected(3, true);
+    list->SetSelected(3);
+    EXPECT_EQ(drag(3, 4), "select moved 2 4 "); // both by one place
+    EXPECT_EQ(GetOrder(), "120435");
+}
+
+TEST_F(Lists, StateNamesRowsByTheirText) {
+    list->multiSelect = list->itemChecks = true;
+    Open(5);
+    Click(3);
+    list->SetItemCheck(1, 2);
+    TwXMLItem state;
+    struct Access : TwListBox {
+        using TwListBox::RestoreState, TwListBox::SaveState;
+    };
+    (list->*&Access::SaveState)(state);
+
+    Click(0);
+    list->SetItemCheck(4, 1);
+    list->RemoveItem(&list->GetItem(0));
+    (list->*&Access::RestoreState)(state);
+    EXPECT_EQ(list->GetFocusedItem()->GetId(), "Row 3");
+    EXPECT_TRUE(list->GetItem(2).selected);
+    EXPECT_EQ(list->GetFirstSelected(), 2);
+    EXPECT_EQ(list->GetItem(0).GetCheck(), 2);
+    EXPECT_EQ(list->GetItem(3).GetCheck(), 0);
+
+    // Names that differ by their case only are two names.
+    list->AddItem(std::make_unique<TwListBoxItem>("take.wav"));
+    list->AddItem(std::make_unique<TwListBoxItem>("Take.wav"));
+    EXPECT_EQ(list->Find("Take.wav"), list->GetCount() - 1);
+    EXPECT_EQ(list->Find("TAKE.wav"), list->GetCount() - 2);
+}
+
+} // namespace
