@@ -97,7 +97,7 @@ void TwLayoutSide::AddNeeds(TwControl& owner, TwLayoutNeeds& needs, Measure meas
         AdaptPlasticControl(axis_ ? style.ScaleY(owner.minimalClientSize.y)
                                   : style.ScaleX(owner.minimalClientSize.x));
     }
-    const int thickness = GetThickness(measure);
+    const int thickness = GetThickness(Measure::Current); // which it gets, however small the owner is
     if (thickness <= 0) return;
     const int spacing = GetSpacing(), across = !axis_;
     const int missing = thickness + spacing - Along(needs.inner, across);

@@ -39,17 +39,16 @@ bool TwWindow::OpenInside(uint32_t hostWindow) {
     return native_.OpenInside(hostWindow);
 }
 
-bool TwWindow::ShowWindow() {
+bool TwWindow::ShowWindow(std::function<void(TwModalValue)> then) {
     LayoutWindow();
     if (!focused_) FocusNext();
-    return native_.OpenAsDialog(owner_->native_, GetCaption());
+    if (!native_.OpenAsDialog(owner_->native_, GetCaption())) return false;
+    then_ = std::move(then);
+    return true;
 }
 
 bool TwWindow::Show(std::function<void(TwModalValue)> then) {
-    result_ = TwModalValue::None;
-    then_ = std::move(then);
-    blocksOwner_ = ShowWindow();
-    return blocksOwner_;
+    return blocksOwner_ = ShowWindow(std::move(then));
 }
 
 bool TwWindow::OpenAsPopUp(TwVector2DT<int> position, std::function<void(TwModalValue)> then) {
@@ -84,6 +83,7 @@ void TwWindow::Close() { native_.Close(); }
 /// However it was closed.
 void TwWindow::OnNativeClosed() {
     SaveStateFile();
+    result_ = TwModalValue::None;
     blocksOwner_ = false;
     frameDrag_ = {};
     then_ = {};

@@ -1,4 +1,4 @@
-#include "gui/controls/text_model.h"
+#include "gui/edit/text_model.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "gui/controls/text_lines.h"
+#include "gui/edit/text_lines.h"
 
 #include "core/characters.h"
 #include "gui/draw/font.h"

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "core/char_filter.h"
+#include "gui/controls/check_box.h"
+#include "gui/core/layout.h"
+#include "gui/core/window.h"
+#include "gui/edit/symbol_button.h"
+
+class TwEdit;
+
+/// Keys on the screen that type into an edit of the same window, which has to outlive them. They are those
+/// that the edit's filter has a use for.
+class TwKeyboardControl : public TwControl {
+public:
+    TwKeyboardControl(TwControl* parent, TwEdit& target);
+
+private:
+    class Key;
+
+    TwControl* AddPanel(const TwString& name, int ratio);
+    void AddRow(TwControl* panel, const TwString& characters, int left = 0, int right = 0);
+    void AddLetters();
+    void OnCharacterKey(const TwOnClickParams& params);
+    void OnSpecialKey(const TwOnClickParams& params);
+    bool BeginsSentence() const;
+    void Send(TwSystemEvent event);
+
+    TwEdit& target_;
+    bool autoCaps_ = true, capsLock_ = false;
+    TwCheckBoxGroup capsModes_;
+};
+
+/// The keyboard in a window of its own, in front of the edit that it belongs to. That one takes over whatever
+/// changes in here.
+class TwKeyboardWindow : public TwWindow {
+public:
+    explicit TwKeyboardWindow(TwEdit& edit);
+    void Open();
+
+private:
+    void OnChanged(const TwOnNotifyParams&);
+
+    TwEdit& edit_;
+    TwEdit* const copy_;
+};

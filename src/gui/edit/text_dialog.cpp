@@ -1,0 +1,77 @@
+#include "gui/edit/text_dialog.h"
+
+#include "gui/controls/button.h"
+#include "gui/controls/content_control.h"
+#include "gui/core/side_layout.h"
+#include "gui/edit/keyboard.h"
+
+TwEditTextDialog::TwEditTextDialog(TwWindow& owner, const TwTextQuestion& question)
+    : TwWindow(owner, question.isMultiLine ? TwString("EditDialogMultiLine") : TwString("EditDialog"),
+               question.title) {
+    saveSubControlState = false;
+    if (question.title.IsEmpty()) SetCaptionType(TwCaptionType::None);
+    const TwRect screen = GetWorkArea();
+    Resize({(screen.right - screen.left + 1) / 4, 1});
+
+    TwLayout* const buttons = new TwLayoutBottom(this);
+    TwStatic* info = nullptr;
+    if (const TwContentData* const prompt = question.prompt.Get();
+        prompt &&
+        (!prompt->text.IsEmpty() || prompt->image != TwContentData::Image::None || prompt->document)) {
+        info = new TwStatic(this, "Info", question.prompt, true);
+        info->layoutBorder.y = 4;
+    }
+    edit_ = new TwEdit(this, "Editor", question.text);
+    edit_->SetCharFilter(*question.filter);
+    if (question.isPassword) edit_->maskCharacter = u'\u25CF';
+    if (question.isMultiLine) {
+        edit_->SetMultiLine(true);
+        edit_->layoutRatio.y = 100;
+        edit_->minimalClientSize = {200, 200};
+    } else {
+        edit_->SelectAll();
+    }
+    auto* const keyboard = new TwKeyboardControl(this, *edit_);
+    keyboard->layoutBorder.y = 2;
+    if (question.isMultiLine) {
+        TwLayout* const column = new TwLayoutVertical(this);
+        if (info) {
+            info->layoutRatio.y = 0;
+            column->AppendControl(info);
+        }
+        column->AppendControl(edit_);
+        keyboard->layoutRatio.y = 0;
+        column->AppendControl(keyboard);
+    } else {
+        (new TwLayoutBottom(this))->AppendControl(keyboard);
+        (new TwLayoutBottom(this))->AppendControl(edit_);
+        SetClientControl(info);
+    }
+
+    const auto addButton = [&](const TwString& name, TwStdIcon icon, TwModalValue value) {
+        auto* const button = new TwButton(this, name, IconContent(icon));
+        button->modalValue = value;
+        buttons->AppendControl(button);
+        return button;
+    };
+    addButton("Ok", TwStdIcon::Ok, TwModalValue::Ok)->SetEmphasized();
+    if (question.withCancel) addButton("Cancel", TwStdIcon::Cancel, TwModalValue::Cancel);
+    closeOnEscape = question.withCancel;
+    SetShowHelp(0);
+    edit_->SetFocus();
+}
+
+bool TwEditTextDialog::Open(std::function<void(const TwString&)> accepted) {
+    return ShowWindow([this, accepted = std::move(accepted)](TwModalValue result) {
+        if (result == TwModalValue::Ok) accepted(TwString(GetText()));
+    });
+}
+
+TwTask<std::optional<TwString>> AskForText(TwWindow& owner, TwTextQuestion question) {
+    TwEditTextDialog dialog(owner, question);
+    const TwModalValue result = co_await TwAnswer<TwModalValue>([&](TwAnswer<TwModalValue>::Then then) {
+        if (!dialog.Show(then)) then(TwModalValue::Cancel);
+    });
+    if (result != TwModalValue::Ok) co_return std::nullopt;
+    co_return dialog.GetText();
+}
