@@ -54,6 +54,8 @@ public:
     int SetFormat(int channels, double sampleRate) override;
     void Process(const TwProcessingContext& context, const float* const* inputs, float* const* outputs,
                  int count) override;
+    void Continue(const float* const* inputs, float* const* outputs, int count) override;
+    void ResetParameterSmoothing() override;
 
     /// The band matrix alone, as the text of the item. Also the content of a matrix preset.
     void StoreMatrix(const TwStoreContext& context);
@@ -71,10 +73,12 @@ public:
 
 private:
     VocoderParameters ReadParameters() const;
+    void StoreLevels(const TwStoreContext& context);
 
     TwPluginSpecial specials_[VocoderCurveCount];
     VocoderPlan plan_;
     VocoderKernel kernel_;
+    int settings_ = 0; // how often all of them were replaced
     int channels_ = 0;
     double sampleRate_ = 0.0;
 };

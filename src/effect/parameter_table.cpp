@@ -162,7 +162,7 @@ void SetUpOmbrelParameters(TwPluginParameter* parameters) {
         parameter.replans = row.replans;
         parameter.randomizable = row.randomizable;
         // A ramp over whole numbers would restart the filters at every step.
-        parameter.interpolated = row.type == Type::Float;
+        parameter.interpolated = parameter.glides = row.type == Type::Float;
     }
     parameters[Effect::Mode].items = modes;
     parameters[Effect::Mode].itemCount = std::size(modes);

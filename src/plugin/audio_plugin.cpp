@@ -13,15 +13,30 @@ constexpr int UpsamplingTail = 16384;
 
 TwAudioPlugin::TwAudioPlugin() { waitingMIDI_.Reserve(256); }
 
+TwAudioPlugin::Replacement::Replacement(TwAudioPlugin& plugin) : plugin_(plugin) {
+    {
+        const TwLockGuard betweenBlocks(plugin.lockA);
+        plugin.replacing_ = true;
+    }
+    plugin.lockB.Lock();
+    plugin.lockC.Lock();
+}
+
+TwAudioPlugin::Replacement::~Replacement() {
+    plugin_.replacing_ = false;
+    plugin_.lockC.Unlock();
+    plugin_.lockB.Unlock();
+}
+
 TwAudioPlugin::BlockLocks::BlockLocks(TwAudioPlugin& plugin)
-    : plugin_(plugin), held_(plugin.lockA.Lock(plugin.offline ? TwSynchronizer::NoLimit : 0) == 0) {
-    if (held_) plugin.lockC.Lock();
+    : plugin_(plugin), ownsProcessing_(plugin.lockA.Lock(plugin.offline ? TwSynchronizer::NoLimit : 0) == 0),
+      ownsSettings_(ownsProcessing_ && (!plugin.replacing_ || plugin.offline)) {
+    if (ownsSettings_) plugin.lockC.Lock();
 }
 
 TwAudioPlugin::BlockLocks::~BlockLocks() {
-    if (!held_) return;
-    plugin_.lockC.Unlock();
-    plugin_.lockA.Unlock();
+    if (ownsSettings_) plugin_.lockC.Unlock();
+    if (ownsProcessing_) plugin_.lockA.Unlock();
 }
 
 // Another thread may be loading settings, and sets the processing up at its end.
@@ -52,7 +67,7 @@ void TwAudioPlugin::SetChannelCounts(int inputs, int outputs) {
 void TwAudioPlugin::SetUpsamplingFactor(int factor) {
     factor = std::clamp(factor, 1, 16);
     {
-        const SetupLocks locks(*this);
+        const TwLockGuard guard(lockB); // blocks go by the layout
         if (factor == upsamplingFactor_) return;
         upsamplingFactor_ = factor;
     }
@@ -116,10 +131,8 @@ void TwAudioPlugin::InitProcessing() {
     }
 }
 
-void TwAudioPlugin::SetUpLayout() {
-    sampleRate = upsamplingFactor_ * hostSampleRate_;
-
-    Layout& layout = layout_;
+TwAudioPlugin::Layout TwAudioPlugin::MakeLayout() {
+    Layout layout;
     layout.mode = channelMode;
     layout.channels = std::max(GetOutputChannelCount(), GetProcessingOutputChannelCount());
     layout.inputBuses = std::min(GetInputBusCount(), MaxBuses);
@@ -129,25 +142,38 @@ void TwAudioPlugin::SetUpLayout() {
     layout.surroundCount =
         static_cast<int>(std::count(surroundChannels, surroundChannels + layout.channels, true));
     layout.gainCompensation = gainCompensation;
+    layout.sampleRate = hostSampleRate_;
+    layout.latency = GetLatency();
+    layout.effectLatency = GetProcessorLatency();
+    return layout;
+}
+
+void TwAudioPlugin::SetUpLayout() {
+    sampleRate = upsamplingFactor_ * hostSampleRate_;
+    ramps.shortestGlide = 0.025 * sampleRate;
+    const Layout& layout = layout_ = MakeLayout();
 
     upsamplerStage_.reset();
     if (layout.factor > 1)
         upsamplerStage_ =
             std::make_unique<TwUpsampler::Stage>(hostSampleRate_, layout.factor, highQualityUpsampling);
-    const int latency = GetLatency(), effectLatency = GetProcessorLatency();
     for (int i = 0; i < MaxEntries; ++i) {
         Entry& entry = entries_[i];
         const bool used = IsUsed(i);
-        entry.bypass.SetLength(used ? latency : 0);
-        entry.dry.SetLength(used ? effectLatency : 0);
+        entry.bypass.SetLength(used ? layout.latency : 0);
+        entry.dry.SetLength(used ? layout.effectLatency : 0);
         if (!used || layout.factor == 1)
             entry.upsampler.reset();
         else if (!entry.upsampler)
             entry.upsampler = std::make_unique<TwUpsampler>();
     }
     Reserve(largestBlock_);
-    if (layout.gainCompensation) agc_.Setup(hostSampleRate_, layout.channels, latency, largestBlock_);
+    if (layout.gainCompensation) agc_.Setup(hostSampleRate_, layout.channels, layout.latency, largestBlock_);
     ClearSignal();
+    fade_ = std::max(static_cast<int>(0.01 * hostSampleRate_), 1);
+    bypassing_ = bypassed_ = bypass;
+    effectShare_ = bypass ? 0 : fade_;
+    passing_ = 0;
 }
 
 TwProcessingContext TwAudioPlugin::GetTransportInfo() const {

@@ -17,6 +17,7 @@
 #include "plugin/ui_link.h"
 #include "plugin/upsampler.h"
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 
@@ -50,7 +51,8 @@ protected:
 ///
 /// Three re-entrant locks, always taken in this order: `lockA` keeps the audio thread out, which only tries
 /// it and drops the block; `lockB` is for set-up and the editor; `lockC` guards what a block reads, and the
-/// audio thread holds it for the whole block. Take `SetupLocks` to change the processing.
+/// audio thread holds it for the whole block. Take `SetupLocks` to change the processing, and a `Replacement`
+/// to change settings that it may go on without for a while.
 class TwAudioPlugin : public TwMIDIProcessor, public TwParameterTable {
 public:
     static constexpr int BusStride = 8;
@@ -146,19 +148,33 @@ public:
     private:
         TwLockGuard a_, b_, c_;
     };
+    /// Holds locks B and C while many settings are replaced together. Blocks that arrive meanwhile go on with
+    /// what the effect remembers of those before. Whoever has one must not take `SetupLocks`.
+    class Replacement {
+    public:
+        explicit Replacement(TwAudioPlugin& plugin);
+        ~Replacement();
+        Replacement(const Replacement&) = delete;
+        Replacement& operator=(const Replacement&) = delete;
+
+    private:
+        TwAudioPlugin& plugin_;
+    };
     /// What a block holds, for everything on the audio thread that changes what the block reads. False while
-    /// the plug-in is being set up: keep the change for the next block then.
+    /// the plug-in is being set up or its settings are replaced: keep the change for the next block then.
     class BlockLocks {
     public:
         explicit BlockLocks(TwAudioPlugin& plugin);
         ~BlockLocks();
         BlockLocks(const BlockLocks&) = delete;
         BlockLocks& operator=(const BlockLocks&) = delete;
-        explicit operator bool() const { return held_; }
+        explicit operator bool() const { return ownsSettings_; }
+        /// Whether there can be a block at all.
+        bool OwnsProcessing() const { return ownsProcessing_; }
 
     private:
         TwAudioPlugin& plugin_;
-        const bool held_;
+        const bool ownsProcessing_, ownsSettings_;
     };
 
 protected:
@@ -174,6 +190,8 @@ protected:
     /// Once a sub-block, at `sampleRate`. The inputs hold the main channels from 0 and the side chain's from
     /// `BusStride`, each with a buffer, of silence at least. The outputs are other buffers, silent at first.
     virtual void Process(const float* const* /*inputs*/, float* const* /*outputs*/, int /*count*/) {}
+    /// Takes the place of all others while settings are being replaced, and looks at none of them.
+    virtual void Continue(const float* const* /*inputs*/, float* const* /*outputs*/, int /*count*/) {}
     /// Comes last, unless the block was dropped. Reports to the host belong here: it has no lock to keep, and
     /// the host may wait for a thread that wants one.
     virtual void FinishBlock() {}
@@ -181,6 +199,9 @@ protected:
     /// In samples at `sampleRate`.
     virtual int GetProcessorLatency() { return 0; }
     virtual int GetProcessorTailSize() { return -1; }
+
+    /// Whether anything was set since `InitProcessing` that only it brings into force.
+    bool NeedsSetup() { return MakeLayout() != layout_; }
 
     // Set by `PrepareBlock`.
     int maxSubBlock = 0x7fffffff;
@@ -195,8 +216,8 @@ private:
     void DeliverWaitingMIDI();
     void Perform(const WaitingMIDI& event);
 
-    /// False when the block is dropped.
-    bool RunBlock(const float* const* inputs, float* const* outputs, int count, bool replacing);
+    enum class Block { Dropped, Continued, Complete };
+    Block RunBlock(const float* const* inputs, float* const* outputs, int count, bool replacing);
     void SetUpLayout();
     int GetChannelsInUse() const;
     int HostChannels(int told) const { return told < 0 ? channelsPerBus : told; }
@@ -213,6 +234,7 @@ private:
     void CopyOutputs(float* const* outputs, int count, bool replacing);
     void PassThrough(int count);
     void RunEffect(int count);
+    void FadeBypass(int count);
     void ProcessChannels(const Channels& host, int count);
     void ProcessSubBlocks(Channels channels, int count);
 
@@ -232,12 +254,16 @@ private:
         bool surround[BusStride] = {}; // those that the effect processes
         int surroundCount = 0;
         bool gainCompensation = false;
+        double sampleRate = 0.0;            // the host's
+        int latency = 0, effectLatency = 0; // the latter at the raised rate
+        bool operator==(const Layout&) const = default;
     } layout_;
+    Layout MakeLayout();
 
     /// One a channel.
     struct Entry {
         TwList<float> input, output;         // at the host's rate
-        TwList<float> passed;                // what the bypass plays
+        TwList<float> passed;                // what the bypass would play
         TwAudioFilters::Delay<float> bypass; // as late as the plug-in
         TwAudioFilters::Delay<float> dry;    // as late as the effect
         std::unique_ptr<TwUpsampler> upsampler;
@@ -245,8 +271,15 @@ private:
     std::unique_ptr<TwUpsampler::Stage> upsamplerStage_;
     TwAGCProcessor agc_;
     TwList<float> silence_;
-    bool bypassed_ = false;
-    int passing_ = 0; // samples that the bypass still plays, until the effect is heard
+    std::atomic<bool> replacing_ = false;
+    bool continuing_ = false; // this block does without the settings
+
+    // The way into the bypass and out of it, in samples.
+    bool bypassing_ = false;
+    bool bypassed_ = false; // the effect does not run
+    int passing_ = 0;       // the bypass still plays until the effect is heard
+    int effectShare_ = 0;   // up to `fade_`: the effect alone
+    int fade_ = 1;
 
     TwRing<WaitingMIDI> waitingMIDI_;
 };

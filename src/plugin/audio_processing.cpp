@@ -79,7 +79,6 @@ void TwAudioPlugin::Reserve(int count) {
 }
 
 void TwAudioPlugin::ClearSignal() {
-    passing_ = 0;
     for (Entry& entry : entries_) {
         entry.dry.Clear();
         if (entry.upsampler) entry.upsampler->Reset(*upsamplerStage_, largestBlock_);
@@ -92,26 +91,33 @@ void TwAudioPlugin::ProcessAudio(const float* const* inputs, float* const* outpu
     if (std::none_of(outputs, outputs + MaxEntries, [](const float* output) { return output; })) return;
     BeforeBlock();
     try {
-        if (RunBlock(inputs, outputs, count, replacing)) return FinishBlock();
+        const Block block = RunBlock(inputs, outputs, count, replacing);
+        if (block == Block::Complete) FinishBlock();
+        if (block != Block::Dropped) return;
     } catch (...) {
         SwallowException("TwAudioPlugin::ProcessAudio");
     }
     if (replacing) ForEachOutput(outputs, [&](int, float* target) { std::fill_n(target, count, 0.0f); });
 }
 
-bool TwAudioPlugin::RunBlock(const float* const* inputs, float* const* outputs, int count, bool replacing) {
+TwAudioPlugin::Block TwAudioPlugin::RunBlock(const float* const* inputs, float* const* outputs, int count,
+                                             bool replacing) {
     const AudioFloatMode mode;
     const BlockLocks locks(*this);
-    if (!locks || layout_.channels == 0) return false;
-    DeliverWaitingMIDI();
+    if (!locks.OwnsProcessing() || layout_.channels == 0) return Block::Dropped;
+    continuing_ = !locks;
+    if (!continuing_) {
+        DeliverWaitingMIDI();
+        bypassing_ = bypass;
+    }
     Reserve(count);
     CopyInputs(inputs, count);
-    if (bypass)
+    if (bypassing_ && effectShare_ == 0)
         PassThrough(count);
     else
         RunEffect(count);
     CopyOutputs(outputs, count, replacing);
-    return true;
+    return continuing_ ? Block::Continued : Block::Complete;
 }
 
 /// Those that the host has, even before `InitProcessing`.
@@ -159,8 +165,9 @@ void TwAudioPlugin::RunEffect(int count) {
     if (std::exchange(bypassed_, false)) {
         ClearSignal();
         ForgetSound();
-        passing_ = entries_[0].bypass.Length();
+        passing_ = entries_[0].bypass.Length() + 3 * fade_; // filters have to fill first
     }
+    const bool fades = bypassing_ || effectShare_ < fade_;
 
     Channels channels;
     for (int i = 0; i < MaxEntries; ++i) {
@@ -169,13 +176,16 @@ void TwAudioPlugin::RunEffect(int count) {
         if (!IsUsed(i)) continue;
         Entry& entry = entries_[i];
         // Keeps the bypass ready, so that switching it leaves no gap.
-        if (entry.bypass.Length() > 0) entry.bypass.Process(entry.input.begin(), entry.passed.begin(), count);
+        if (entry.bypass.Length() > 0)
+            entry.bypass.Process(entry.input.begin(), entry.passed.begin(), count);
+        else if (fades)
+            std::copy_n(entry.input.begin(), count, entry.passed.begin());
         std::fill_n(entry.output.begin(), count, 0.0f);
         if (i / BusStride < layout_.inputBuses) channels.inputs[i] = entry.input.begin();
         channels.outputs[i] = entry.output.begin();
     }
 
-    PrepareBlock();
+    if (!continuing_) PrepareBlock();
     if (layout_.gainCompensation) {
         if (layout_.inputBuses > 0)
             agc_.MeasureInput(channels.inputs, count, layout_.channels);
@@ -199,17 +209,32 @@ void TwAudioPlugin::RunEffect(int count) {
     }
     if (layout_.gainCompensation) agc_.ApplyOutputGain(channels.outputs, count, layout_.channels);
 
-    // After a bypass the effect is silent for as long as it is late.
-    const int passing = std::min(passing_, count);
-    passing_ -= passing;
-    for (int i = 0; i < std::min(layout_.inputBuses, layout_.outputBuses) * BusStride; ++i)
-        if (IsUsed(i)) std::copy_n(entries_[i].passed.begin(), passing, entries_[i].output.begin());
+    if (fades) FadeBypass(count);
+}
+
+void TwAudioPlugin::FadeBypass(int count) {
+    const int waiting = std::min(passing_, count), direction = bypassing_ ? -1 : 1;
+    const auto share = [&](int sample) {
+        return std::clamp(effectShare_ + direction * std::max(sample - waiting, 0), 0, fade_);
+    };
+    for (int i = 0; i < layout_.outputBuses * BusStride; ++i) {
+        if (!IsUsed(i)) continue;
+        const float* passed =
+            i < layout_.inputBuses * BusStride ? entries_[i].passed.begin() : silence_.begin();
+        float* out = entries_[i].output.begin();
+        for (int k = 0; k < count; ++k) {
+            const float t = static_cast<float>(share(k)) / static_cast<float>(fade_);
+            out[k] = passed[k] + t * t * (3.0f - 2.0f * t) * (out[k] - passed[k]);
+        }
+    }
+    effectShare_ = share(count);
+    passing_ -= waiting;
 }
 
 /// Hands the effect its channels in the way that the channel mode wants, and lets the others pass with the
 /// same delay.
 void TwAudioPlugin::ProcessChannels(const Channels& host, int count) {
-    PrepareForProcessingOnce();
+    if (!continuing_) PrepareForProcessingOnce();
     const TwChannelMode& mode = TwChannelModes[layout_.mode];
     const bool stereo = layout_.channels == 2;
     const bool swap = stereo && (layout_.mode == TwChannelMode::Right || layout_.mode == TwChannelMode::Side);
@@ -248,6 +273,7 @@ void TwAudioPlugin::ProcessChannels(const Channels& host, int count) {
 }
 
 void TwAudioPlugin::ProcessSubBlocks(Channels channels, int count) {
+    if (continuing_) return Continue(channels.inputs, channels.outputs, count);
     struct Ramping {
         TwParameterRamps& ramps;
         const bool on;
@@ -255,7 +281,7 @@ void TwAudioPlugin::ProcessSubBlocks(Channels channels, int count) {
             if (on) ramps.Finish();
         }
     } ramping{ramps, count > interpolationStep && ramps.Start(count)};
-    if (count <= interpolationStep) ramps.Skip();
+    if (count <= interpolationStep) ramps.Skip(count);
 
     int limit = ramping.on ? std::min(maxSubBlock, interpolationStep) : maxSubBlock;
     if (limit < 1) limit = 256;
@@ -263,6 +289,7 @@ void TwAudioPlugin::ProcessSubBlocks(Channels channels, int count) {
     for (int done = 0; done < count;) {
         const int part = std::min(limit, count - done);
         songPosition = start + done * advance;
+        ramps.Glide(part);
         Process(channels.inputs, channels.outputs, part);
         done += part;
         if (ramping.on && done < count) ramps.Step(part);

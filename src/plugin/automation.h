@@ -44,6 +44,8 @@ public:
 
     // Ramps within a block, see `TwParameterRamps`. On the audio thread, which holds the processing lock.
     virtual bool IsParameterInterpolated(int /*sub*/) { return false; }
+    /// Whoever uses the value moves smoothly from what it was in one sub-block to what it is in the next.
+    virtual bool GlidesSmoothly(int /*sub*/) { return false; }
     virtual double GetRampTarget(int sub) { return GetParameter(sub); }
     /// While this number stays the same, so does the target. None: nobody knows.
     virtual TwWatchedValue GetWatchedValue(int /*sub*/) { return {}; }

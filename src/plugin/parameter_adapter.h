@@ -41,6 +41,7 @@ public:
     TwEffectParameterAdapter(TwPlugin& effect, int parameterIndex);
 
     void Randomize(double amount) override { record.Randomize(amount); }
+    bool GlidesSmoothly(int) override { return record.glides; }
 
 private:
     void OnChange(bool silent) override;

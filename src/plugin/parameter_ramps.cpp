@@ -1,13 +1,16 @@
 #include "plugin/parameter_ramps.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 int TwParameterRamps::Add(TwAutomationAdapter* adapter, int sub) {
     const int place = ramps_.Count();
     const double value = adapter->GetRampTarget(sub);
-    ramps_.Append({adapter, sub, false, value, value, value, 0.0});
+    ramps_.Append({adapter, sub, adapter->GlidesSmoothly(sub), false, false, value, value, value, 0.0});
     watches_.Append({adapter->GetWatchedValue(sub), NAN});
     moving_.Append(0);
+    gliding_.Append(0);
     return place;
 }
 
@@ -15,7 +18,8 @@ void TwParameterRamps::Clear() {
     ramps_.Clear();
     watches_.Clear();
     moving_.Clear();
-    movingCount_ = 0;
+    gliding_.Clear();
+    movingCount_ = glidingCount_ = 0;
 }
 
 /// Brings the target up to date.
@@ -37,14 +41,18 @@ bool TwParameterRamps::HasChanged(int place) {
 }
 
 bool TwParameterRamps::Start(int count) {
-    if (count < 2 || restart_.exchange(false, std::memory_order_relaxed)) {
-        Skip();
+    if (count < 2 || restart_) {
+        Skip(count);
         return false;
     }
     Finish(); // what a block that failed left behind
     for (int i = 0; i < ramps_.Count(); ++i) {
         if (!HasChanged(i)) continue;
         Ramp& ramp = ramps_[i];
+        if (ramp.isSmooth) {
+            StartGlide(i, count);
+            continue;
+        }
         if (!(std::fabs(ramp.target - ramp.last) > 1e-5)) continue;
         ramp.moving = true;
         ramp.current = ramp.last;
@@ -53,6 +61,29 @@ bool TwParameterRamps::Start(int count) {
     }
     Step(0);
     return movingCount_ > 0;
+}
+
+void TwParameterRamps::StartGlide(int place, int count) {
+    Ramp& ramp = ramps_[place];
+    const double distance = ramp.target - ramp.last;
+    ramp.step = distance / std::max<double>(count, std::fabs(distance) * shortestGlide);
+    ramp.moving = true;
+    if (!std::exchange(ramp.listed, true)) gliding_[glidingCount_++] = place;
+}
+
+void TwParameterRamps::Glide(int count) {
+    for (int i = 0; i < glidingCount_;) {
+        Ramp& ramp = ramps_[gliding_[i]];
+        if (ramp.moving && std::fabs(ramp.target - ramp.last) > std::fabs(ramp.step) * count * (1 + 1e-9)) {
+            ramp.last += ramp.step * count;
+            ramp.adapter->SetRampValue(ramp.sub, ramp.last);
+            ++i;
+            continue;
+        }
+        if (ramp.moving) Arrive(ramp);
+        ramp.listed = false;
+        gliding_[i] = gliding_[--glidingCount_];
+    }
 }
 
 void TwParameterRamps::Step(int count) {
@@ -67,24 +98,29 @@ void TwParameterRamps::Step(int count) {
 void TwParameterRamps::Finish() {
     while (movingCount_ > 0) {
         Ramp& ramp = ramps_[moving_[--movingCount_]];
-        if (!ramp.moving) continue;
-        ramp.moving = false;
-        ramp.last = ramp.target;
-        ramp.adapter->FinishRamp(ramp.sub, ramp.target);
+        if (ramp.moving) Arrive(ramp);
     }
 }
 
-void TwParameterRamps::Skip() {
+void TwParameterRamps::Skip(int count) {
     Finish();
-    for (int i = 0; i < ramps_.Count(); ++i)
-        if (HasChanged(i)) ramps_[i].last = ramps_[i].target;
+    const bool atOnce = restart_.exchange(false, std::memory_order_relaxed);
+    for (int i = 0; i < ramps_.Count(); ++i) {
+        Ramp& ramp = ramps_[i];
+        if (!HasChanged(i) && !(ramp.moving && atOnce)) continue;
+        if (ramp.isSmooth && !atOnce)
+            StartGlide(i, count);
+        else
+            Arrive(ramp);
+    }
 }
 
 void TwParameterRamps::Settle(int place) {
     HasChanged(place);
-    Ramp& ramp = ramps_[place];
+    Arrive(ramps_[place]);
+}
+
+void TwParameterRamps::Arrive(Ramp& ramp) {
     ramp.last = ramp.target;
-    if (!ramp.moving) return;
-    ramp.moving = false;
-    ramp.adapter->FinishRamp(ramp.sub, ramp.target);
+    if (std::exchange(ramp.moving, false)) ramp.adapter->FinishRamp(ramp.sub, ramp.target);
 }

@@ -6,15 +6,18 @@
 #include <atomic>
 #include <cstdint>
 
-/// Lets parameters that changed since the last block glide to their new value within this one, in steps of a
-/// sub-block:
+/// Lets parameters that changed since the last block glide to their new value, in one of two ways. Most move
+/// in steps of a sub-block and are there at the block's end:
 ///
 ///     if (ramps.Start(count)) ...                // the first sub-block sees the old values
 ///     for each further sub-block: ramps.Step(n); // n: length of the one before
 ///     ramps.Finish();                            // only after a `Start` that returned true
 ///
-/// Blocks that are too short to be ramped call `Skip`. All of it happens on the audio thread, which holds the
-/// processing lock.
+/// Blocks that are too short for that call `Skip`. Those that the effect itself moves smoothly need no
+/// sub-blocks: before each one there is, `Glide` sets what they reach in it. In short blocks they take longer
+/// than one, since nothing shall click.
+///
+/// All of it happens on the audio thread, which holds the processing lock.
 class TwParameterRamps {
 public:
     /// Returns the place for `Settle`.
@@ -28,18 +31,24 @@ public:
     bool Start(int count);
     void Step(int count);
     void Finish();
-    void Skip();
+    void Skip(int count);
+    void Glide(int count);
     /// This value was set for the present moment and is not ramped.
     void Settle(int place);
+
+    /// The samples that a smooth change from end to end takes at least.
+    double shortestGlide = 1200.0;
 
 private:
     struct Ramp {
         TwAutomationAdapter* adapter;
         int32_t sub;
-        bool moving;
+        bool isSmooth, moving, listed;
         double last, target, current, step;
     };
     bool HasChanged(int place);
+    void StartGlide(int place, int count);
+    void Arrive(Ramp& ramp);
 
     TwList<Ramp> ramps_;
     /// The number behind each of them and what it was last: all that most blocks look at.
@@ -49,7 +58,7 @@ private:
     };
     TwList<Watch> watches_;
     /// Places of the ramps that move; the first `movingCount_` count.
-    TwList<int32_t> moving_;
-    int movingCount_ = 0;
+    TwList<int32_t> moving_, gliding_;
+    int movingCount_ = 0, glidingCount_ = 0;
     std::atomic<bool> restart_ = true;
 };

@@ -28,7 +28,8 @@ public:
     TwString GetParameterValueName(int sub) final;
     void Randomize(double amount) final;
 
-    bool IsParameterInterpolated(int) override { return true; }
+    /// Effects glide to another plan by themselves.
+    bool IsParameterInterpolated(int) override { return !place_.effect; }
     double GetRampTarget(int sub) final { return Read(sub); }
 
 protected:

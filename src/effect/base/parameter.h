@@ -53,6 +53,7 @@ public:
     // What is done with it.
     bool hasAdapter = true;   // hosts see it
     bool interpolated = true; // changes are ramped within a block
+    bool glides = false;      // in each block, the effect moves smoothly from the last value to the new one
     bool replans = true;      // a change calls the effect's `Update`
     bool randomizable = true;
     bool randomizeWhole = false; // randomized to whole numbers

@@ -143,6 +143,9 @@ public:
     /// same buffers. Audio thread.
     virtual void Process(const TwProcessingContext& context, const float* const* inputs,
                          float* const* outputs, int count) = 0;
+    /// Goes on with the settings of the last block while others are being loaded, and looks at none of them.
+    /// The outputs are silent at first. Audio thread.
+    virtual void Continue(const float* const* /*inputs*/, float* const* /*outputs*/, int /*count*/) {}
     virtual int GetLatency() { return 0; }
     virtual int GetTailSize() { return 0; }
     /// From the editor's timer.

@@ -35,13 +35,15 @@ template<class T> using VocoderBandArray = T[VocoderBandRoom];
 /// A silent band has zeros only.
 struct VocoderFilterBank {
     int order = 1;
-    alignas(64) VocoderBandArray<double> gain = {}, perGain = {}, c1 = {}, c2 = {};
-    /// The gain of all sections together.
-    VocoderBandArray<double> total = {};
-    /// What the band's signal, without that gain, counts in its detector, and what its square does.
+    alignas(64) VocoderBandArray<double> gain = {}, c1 = {}, c2 = {};
+    /// What follows from `gain` and the order: 1 / gain, and the gain of all sections together.
+    VocoderBandArray<double> perGain = {}, total = {};
+    void FollowGain();
+    /// What the band's signal, without that total, counts in its detector, and what its square does.
     VocoderBandArray<double> loudness = {}, power = {};
 };
 
+/// The filters and level detectors of all bands.
 struct VocoderBandPlan {
     int bandCount = 0;
     VocoderFilterBank carrier, modulator;
@@ -50,29 +52,44 @@ struct VocoderBandPlan {
     bool holds = false;
     alignas(64) VocoderBandArray<double> rmsKeep = {}, hold = {}, attack = {}, release = {};
 
-    /// Each band listens to the modulator band of its own number only.
-    bool ownSources = true;
-    /// sourceWeights[j][i]: the share of modulator band j in what drives carrier band i.
-    alignas(64) double sourceWeights[VocoderMaxBands][VocoderBandRoom] = {};
-    VocoderBandArray<uint8_t> firstSource = {};
-    /// The modulator bands that drive any of a group of carrier bands.
-    struct Sources {
-        uint8_t count, bands[VocoderMaxBands];
-    } sources[VocoderBandRoom / VocoderSourceGroup] = {};
+    /// Of the levels that whitening remembers: factors per sample, and the time in samples between them.
+    struct Memory {
+        double rise = 0.0, length = 0.0, fall = 0.0;
+    } memory;
 };
 
-/// The settings that hold for one block.
+/// Which modulator bands drive which carrier bands.
+struct VocoderSources {
+    /// Each band listens to the modulator band of its own number only. Nothing else counts then.
+    bool own = true;
+    /// weights[j][i]: the share of modulator band j in what drives carrier band i.
+    alignas(64) double weights[VocoderMaxBands][VocoderBandRoom] = {};
+    VocoderBandArray<uint8_t> first = {};
+    /// The modulator bands that drive any of a group of carrier bands.
+    struct Group {
+        uint8_t count, bands[VocoderMaxBands];
+    } groups[VocoderBandRoom / VocoderSourceGroup] = {};
+};
+
+/// What is done with the bands' signals. It may move from sample to sample.
+struct VocoderBandEffects {
+    alignas(64) VocoderBandArray<double> gain = {}, ratioOffset = {}, whitening = {},
+                                         gateThreshold = {}, gateRatio = {};
+};
 struct VocoderBlock {
     VocoderMode mode = VocoderMode::Vocoder;
     bool freeze = false, gate = false, whitening = false;
-    alignas(64) VocoderBandArray<double> gain = {}, ratioOffset = {}, whiteningAmount = {},
-                                         gateThreshold = {}, gateRatio = {};
+    /// Whether `steps` holds anything else than zeros.
+    bool moves = false;
+    VocoderBandEffects start, steps; // at the tile's first sample, and from one to the next
 };
 
 /// Delays in transposed direct form II. They outlive a redesign, which is how sweeps sound.
 struct VocoderBankState {
     alignas(64) double delays[VocoderMaxOrder][2][VocoderBandRoom] = {};
     VocoderBandArray<double> meanSquare = {}, level = {};
+    /// What whitening remembers: the signal's peak, a level, and how many samples ago that was reached.
+    VocoderBandArray<double> peak = {}, recent = {}, age = {};
 };
 
 struct VocoderChannelState {
@@ -90,14 +107,7 @@ struct VocoderTileSignals {
     float* out;
     int count;
 };
-using VocoderBandKernel = void (*)(const VocoderBandPlan&, const VocoderBlock&, VocoderChannelState&,
-                                   VocoderScratch&, const VocoderTileSignals&);
+using VocoderBandKernel = void(const VocoderBandPlan&, const VocoderSources&, const VocoderBlock&,
+                               VocoderChannelState&, VocoderScratch&, const VocoderTileSignals&);
 
-void ProcessBandsSse2(const VocoderBandPlan&, const VocoderBlock&, VocoderChannelState&, VocoderScratch&,
-                      const VocoderTileSignals&);
-void ProcessBandsAvx(const VocoderBandPlan&, const VocoderBlock&, VocoderChannelState&, VocoderScratch&,
-                     const VocoderTileSignals&);
-void ProcessBandsAvx2(const VocoderBandPlan&, const VocoderBlock&, VocoderChannelState&, VocoderScratch&,
-                      const VocoderTileSignals&);
-void ProcessBandsAvx512(const VocoderBandPlan&, const VocoderBlock&, VocoderChannelState&, VocoderScratch&,
-                        const VocoderTileSignals&);
+VocoderBandKernel ProcessBandsSse2, ProcessBandsAvx, ProcessBandsAvx2, ProcessBandsAvx512;

@@ -2,12 +2,17 @@
 
 #include "effect/vocoder/parameters.h"
 
-/// A volume and a balance that both may move in the course of a block. A balance to one side takes the other
-/// side's signal along.
+/// A value that moves in the course of a block.
+struct VocoderRamp {
+    double from, to;
+    double At(int sample, int count) const { return from + (to - from) * sample / count; }
+};
+
+/// A volume and a balance that both may move. A balance to one side takes the other side's signal along.
 class VocoderOutputStage {
 public:
     /// `count` is the length of the block.
-    VocoderOutputStage(VocoderParameters::Ramp volume, VocoderParameters::Ramp panorama, int count)
+    VocoderOutputStage(VocoderRamp volume, VocoderRamp panorama, int count)
         : gain_(volume.from * volume.from), gainStep_((volume.to * volume.to - gain_) / count),
           pan_(panorama.from), panStep_((panorama.to - pan_) / count) {}
 
@@ -15,8 +20,8 @@ public:
 
     /// Samples from position `first` of the block on, added to `out` or put in their place (`in` may be `out`
     /// then). Only stereo has a balance.
-    template<bool add, size_t Length>
-    void Apply(const float (*in)[Length], float (*out)[Length], int channels, int first, int count) const {
+    template<bool add>
+    void Apply(const float* const* in, float* const* out, int channels, int first, int count) const {
         for (int i = 0; i < count; ++i) {
             const float gain = static_cast<float>(gain_ + (first + i) * gainStep_);
             const float pan = static_cast<float>(pan_ + (first + i) * panStep_);

@@ -7,17 +7,11 @@
 /// The vocoder's parameters as its sound path reads them: filled once for each block and each plan, with the
 /// values that hosts and users see. Times are in seconds.
 struct VocoderParameters {
-    /// A value that is approached within the block, from where it stood at the end of the last one.
-    struct Ramp {
-        double from, to;
-        constexpr Ramp(double value) : from(value), to(value) {}
-        constexpr Ramp(double from, double to) : from(from), to(to) {}
-    };
     // The square roots of the gains, and balances from -1 (left) to 1 (right).
-    Ramp volume = 1.0, panorama = 0.0;
-    Ramp carrierVolume = 0.0, carrierPanorama = 0.0;
-    Ramp modulatorVolume = 0.0, modulatorPanorama = 0.0;
-    Ramp ratio = 1.0;
+    double volume = 1.0, panorama = 0.0;
+    double carrierVolume = 0.0, carrierPanorama = 0.0;
+    double modulatorVolume = 0.0, modulatorPanorama = 0.0;
+    double ratio = 1.0;
 
     VocoderMode mode = VocoderMode::Vocoder;
     bool swap = false;       // carrier and modulator
@@ -34,6 +28,9 @@ struct VocoderParameters {
     int bandCount = 32;
     int carrierOrder = 3, modulatorOrder = 2;
     double carrierResonance = 0.0, modulatorResonance = 0.0;
+
+    /// Another number for settings that have nothing to do with those before, such as a preset's.
+    int settings = 0;
 };
 
 /// One of the curves that vary a setting from the first band (x = 0) to the last (x = 1).
@@ -65,6 +62,12 @@ enum VocoderCurveIndex {
 };
 extern const VocoderCurve VocoderCurves[VocoderCurveCount];
 
+/// The levels of all bands, as the detectors of carrier and modulator have measured them.
+struct VocoderLevels {
+    float carrier[VocoderMaxChannels][VocoderMaxBands] = {},
+          modulator[VocoderMaxChannels][VocoderMaxBands] = {};
+};
+
 /// What is set for each band. The gains may change at any time; everything else under the processing lock.
 struct VocoderBands {
     VocoderBands();
@@ -76,6 +79,9 @@ struct VocoderBands {
     bool curveEnabled[VocoderCurveCount] = {};
     /// Square roots of the bands' gains, 0 to 2.
     TwRelaxed<double> eq[VocoderMaxBands];
+    /// What the level detectors go on with in settings that are frozen, once for each new version.
+    VocoderLevels frozenLevels;
+    int frozenVersion = 0;
     /// matrix[j][i] is set where modulator band j drives carrier band i.
     uint8_t matrix[VocoderMaxBands][VocoderMaxBands] = {};
 };

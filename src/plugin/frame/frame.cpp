@@ -97,20 +97,20 @@ int Frame::GetInputBusCount() const {
 
 // --- Access to the settings --------------------------------------------------------------------------------
 
-Frame::SettingsAccess::SettingsAccess(Frame& frame, Purpose purpose) : frame_(frame) {
+Frame::SettingsAccess::SettingsAccess(Frame& frame, Purpose purpose) : frame_(frame), purpose_(purpose) {
     frame.settingsLock_.Lock();
     ++frame.accesses_;
-    if (purpose == Reading) return;
-    locks_.emplace(frame);
-    if (++frame.changes_ == 1) frame.keepSound_ = false;
+    if (purpose == Changing && ++frame.changes_ == 1) frame.replacement_.emplace(frame);
 }
 
 Frame::SettingsAccess::~SettingsAccess() {
-    if (locks_ && --frame_.changes_ == 0) {
-        frame_.SetUpProcessing();
+    if (purpose_ == Changing && --frame_.changes_ == 0) {
+        const bool startsAnew = std::exchange(frame_.startsAnew_, false) || frame_.NeedsSetup();
+        if (!startsAnew) frame_.UseSettings();
+        frame_.replacement_.reset();
+        if (startsAnew) frame_.StartProcessing();
         frame_.report_.processing = true;
     }
-    locks_.reset();
     Report report;
     if (--frame_.accesses_ == 0) report = std::exchange(frame_.report_, Report());
     frame_.settingsLock_.Unlock();
@@ -124,21 +124,28 @@ Frame::SettingsAccess::~SettingsAccess() {
     }
 }
 
-void Frame::SetUpProcessing() {
+void Frame::StartProcessing() {
+    const SetupLocks locks(*this);
     try {
-        if (!keepSound_) {
-            TwAudioPlugin::InitProcessing();
-            channels_ = GetProcessingInputChannelCount();
-            effect.SetFormat(channels_, sampleRate);
-            effect.ResetParameterSmoothing();
-            ramps.Restart(); // many values may have changed together
-        }
-        effect.Update();
-        for (TwLFO& modulator : modulators) modulator.InitProcessing(sampleRate);
+        TwAudioPlugin::InitProcessing();
+        channels_ = GetProcessingInputChannelCount();
+        effect.SetFormat(channels_, sampleRate);
         meters.input.Prepare(sampleRate);
         meters.sideChain.Prepare(sampleRate);
         meters.output.Prepare(sampleRate);
         meters.gainReduction.Prepare(sampleRate, true);
+    } catch (...) {
+        SwallowException("TwAudioEffectPluginToAudioPluginAdapter::InitProcessing_LockedPart");
+    }
+    UseSettings();
+}
+
+void Frame::UseSettings() {
+    try {
+        effect.Update();
+        effect.ResetParameterSmoothing();
+        ramps.Restart();
+        for (TwLFO& modulator : modulators) modulator.InitProcessing(sampleRate);
     } catch (...) {
         SwallowException("TwAudioEffectPluginToAudioPluginAdapter::InitProcessing_LockedPart");
     }

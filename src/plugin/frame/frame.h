@@ -36,9 +36,10 @@ public:
     /// Whoever reads or writes settings as a whole holds this, and so does an editor that changes texts:
     /// presets may arrive by MIDI at any moment.
     ///
-    /// With `Changing`, nobody uses the settings while they are replaced: blocks that arrive meanwhile are
-    /// dropped. At the end the processing starts anew, unless the sound is kept, and the host hears of it.
-    /// Accesses may be nested, but never taken by somebody who holds another lock of the plug-in.
+    /// With `Changing`, nobody uses the settings while they are replaced: blocks that arrive meanwhile go on
+    /// with those before. At the end the sound goes over to the new ones, and the host hears of it. Only
+    /// another format makes the processing start anew. Accesses may be nested, but never taken by somebody
+    /// who holds another lock of the plug-in.
     class SettingsAccess {
     public:
         enum Purpose { Reading, Changing };
@@ -48,19 +49,16 @@ public:
         SettingsAccess& operator=(const SettingsAccess&) = delete;
         /// The host shall get all values in the end.
         void ReportParameters() { frame_.report_.parameters = true; }
-        /// What changes here leaves the format alone: the sound goes on, and parameters glide to their new
-        /// values.
-        void KeepSound() { frame_.keepSound_ = frame_.changes_ == 1; }
 
     private:
         TwAudioEffectPluginToAudioPluginAdapter& frame_;
-        std::optional<SetupLocks> locks_;
+        const Purpose purpose_;
     };
 
     /// Also ends whatever sounds.
     void InitProcessing() override {
         const SettingsAccess access(*this, SettingsAccess::Changing);
-        keepSound_ = false;
+        startsAnew_ = true;
     }
 
     // Settings. What cannot be read costs only itself; it is thrown at the end.
@@ -154,6 +152,9 @@ protected:
     void PrepareBlock() override;
     void PrepareForProcessingOnce() override;
     void Process(const float* const* inputs, float* const* outputs, int count) override;
+    void Continue(const float* const* inputs, float* const* outputs, int count) override {
+        effect.Continue(inputs, outputs, count);
+    }
     void FinishBlock() override;
     void BeforeBlock() override;
     int GetProcessorLatency() override { return effect.GetLatency(); }
@@ -169,7 +170,8 @@ protected:
 private:
     void BuildChannelNames(int busCount);
     void CreateParameters();
-    void SetUpProcessing();
+    void StartProcessing();
+    void UseSettings();
     /// False when not everything could be read.
     bool StoreStandardSettings(const TwStoreContext& context);
 
@@ -188,7 +190,8 @@ private:
     TwLock settingsLock_; // taken before `lockA`
     // With that lock held.
     int accesses_ = 0, changes_ = 0;
-    bool keepSound_ = false;
+    std::optional<Replacement> replacement_;
+    bool startsAnew_ = false;
     struct Report {
         bool processing = false, parameters = false;
     } report_;

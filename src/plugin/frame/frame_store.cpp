@@ -6,8 +6,6 @@
 #include "presets/tree.h"
 
 #include <algorithm>
-#include <span>
-#include <vector>
 
 using Frame = TwAudioEffectPluginToAudioPluginAdapter;
 
@@ -94,12 +92,7 @@ bool Frame::StoreStandardSettings(const TwStoreContext& context) {
 bool Frame::LoadPreset(TwXMLItem& preset) {
     SettingsAccess access(*this, SettingsAccess::Changing);
     access.ReportParameters();
-    access.KeepSound();
-    const std::span parameters(effect.info.parameters, effect.info.parameterCount);
-    std::vector<double> heard; // where the effect's own glides begin
-    for (const TwPluginParameter& parameter : parameters) heard.push_back(parameter.smoothedValue);
     StoreSettings({false, &preset});
-    for (size_t i = 0; i < heard.size(); ++i) parameters[i].smoothedValue = heard[i];
     return true;
 }
 

@@ -40,7 +40,7 @@ template<class Vocoder> void ProcessBlock(Vocoder& vocoder, const VocoderBands& 
                                           const Parameters& parameters, const Channels& inputs,
                                           Channels& outputs, int first, int count) {
     const float* in[InputCount];
-    float* out[VocoderMaxChannels];
+    float* out[VocoderMaxChannels] = {};
     for (int c = 0; c < InputCount; ++c) in[c] = inputs[c].data() + first;
     for (size_t c = 0; c < outputs.size(); ++c) out[c] = outputs[c].data() + first;
     vocoder.Process(bands, parameters, in, out, count);
@@ -181,26 +181,11 @@ std::vector<Case> MakeCases() {
           [](Parameters&, VocoderBands& bands) { SetMatrix(bands, [](int, int) { return false; }); }},
          {"ramps", [](Parameters& p, auto&) { p.carrierVolume = 0.3; }, 2,
           [](Parameters& p, auto&, int block) {
-              for (Parameters::Ramp* ramp :
-                   {&p.volume, &p.panorama, &p.carrierVolume, &p.carrierPanorama, &p.ratio})
-                  *ramp = {ramp->to, (block * 5 + 3) % 7 / 7.0};
+              for (double* value : {&p.volume, &p.panorama, &p.carrierVolume, &p.carrierPanorama, &p.ratio})
+                  *value = (block * 5 + 3) % 7 / 7.0;
           }},
          {"freeze", [](auto&, auto&) {}, 2,
-          [](Parameters& p, auto&, int block) { p.freeze = block % 6 > 2; }},
-         {"sweeps", [](auto&, auto&) {}, 2,
-          [](Parameters& p, VocoderBands& bands, int block) {
-              p.formantShift = 12 * std::sin(block);
-              p.modulatorResonance = block % 10 * 0.03;
-              p.carrierOrder = 1 + block % 4;
-              p.attack = block % 3 * 0.01;
-              bands.curveEnabled[HoldFactors] = block % 2;
-              bands.curves[HoldFactors].points[0]->y = block % 5;
-              bands.matrix[block % 4][3] ^= 1;
-          }},
-         {"whitening after inversion", [](Parameters& p, auto&) { p.mode = VocoderMode::Inversion; }, 2,
-          [](Parameters& p, auto&, int block) { p.whitening = block > 3; }},
-         {"band count", [](auto&, auto&) {}, 2,
-          [](Parameters& p, auto&, int block) { p.bandCount = block % 4 ? 40 : 21; }}});
+          [](Parameters& p, auto&, int block) { p.freeze = block % 6 > 2; }}});
     return cases;
 }
 
@@ -308,6 +293,104 @@ TEST(VocoderKernel, StaysFiniteWhateverArrives) {
     }
 }
 
+const struct {
+    const char* name;
+    std::function<void(Parameters&, VocoderBands&, int step)> move;
+} changes[] = {
+    {"volume", [](Parameters& p, auto&, int step) { p.volume = step % 2 ? 0.3 : 1.5; }},
+    {"saturation", [](Parameters& p, auto&, int step) { p.carrierSaturation = step % 2; }},
+    {"gate", [](Parameters& p, auto&, int step) { p.gate = step % 2 * 0.3; }},
+    {"whitening after inversion",
+     [](Parameters& p, auto&, int step) {
+         p.mode = VocoderMode::Inversion;
+         p.whitening = step > 2;
+     }},
+    {"filters",
+     [](Parameters& p, VocoderBands& bands, int step) {
+         p.formantShift = 12 * std::sin(step);
+         p.carrierResonance = step % 3 * 0.2;
+         p.attack = 0.002 + step % 3 * 0.01;
+         bands.curveEnabled[HoldFactors] = step % 2;
+         bands.curves[HoldFactors].points[0]->y = step % 5;
+     }},
+    {"matrix", [](Parameters&, VocoderBands& bands, int step) { bands.matrix[step % 4][3] ^= 1; }},
+    {"bands", [](Parameters& p, auto&, int step) { p.bandCount = step % 2 ? 40 : 21; }},
+    {"orders",
+     [](Parameters& p, auto&, int step) {
+         p.carrierOrder = 2 + step % 4;
+         p.modulatorOrder = 5 - step % 4;
+     }},
+    {"mode", [](Parameters& p, auto&, int step) { p.mode = VocoderMode(step % 8); }},
+    {"swap", [](Parameters& p, auto&, int step) { p.swap = step % 2; }},
+    {"everything",
+     [](Parameters& p, auto&, int step) {
+         p.settings = step;
+         p.bandCount = 30 + step % 3;
+         p.mode = VocoderMode(step % 4);
+         p.volume = 1.0 / (1 + step % 3);
+         p.carrierResonance = step % 3 * 0.3;
+     }},
+};
+
+/// Low sines go in, so whatever comes out above 5 kHz is a click.
+TEST(VocoderKernel, NothingClicks) {
+    constexpr int Second = 48000, Block = 1920;
+    Channels inputs(InputCount, std::vector<float>(2 * Second));
+    for (int c = 0; c < InputCount; ++c)
+        for (int i = 0; i < 2 * Second; ++i)
+            inputs[c][i] = static_cast<float>(0.3 * std::sin(i * (c < 8 ? 0.02 : 0.03)) +
+                                              0.2 * std::sin(i * (c < 8 ? 0.05 : 0.07)));
+    for (const auto& change : changes)
+        for (const int blocks : {1, 3}) { // faster than old filters fade, and slower
+            Parameters parameters;
+            parameters.ratio = 0.7;
+            VocoderBands bands;
+            Vocoder vocoder(2, 48000, *UsableVariants().back());
+            Channels outputs(2, std::vector<float>(2 * Second));
+            for (int first = 0; first < 2 * Second; first += Block) {
+                if (first >= Second && first / Block % blocks == 0)
+                    change.move(parameters, bands, first / Block / blocks);
+                vocoder.Plan(bands, parameters);
+                ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, Block);
+            }
+            const double peak = Peak(outputs);
+            TwFilterCascade<10> highPass;
+            TwIIRFilter states[10];
+            DesignHighPassCascade(highPass, 5000, 48000, 6);
+            std::vector<float>& out = outputs[0];
+            ProcessBiquadCascade(highPass, states, out.data(), out.data(), 2 * Second);
+            out.erase(out.begin(), out.begin() + Second);
+            outputs.resize(1);
+            EXPECT_LT(20 * std::log10(Peak(outputs) / peak), -70) << change.name << ", " << blocks;
+        }
+}
+
+/// Whatever was before, settings always sound the same in the end.
+TEST(VocoderKernel, SettlesAsIfNothingHadMoved) {
+    constexpr int Length = 144000, Moving = 12000, Block = 480;
+    const Channels inputs = MakeInputs(Length);
+    for (const auto& change : changes) {
+        Parameters parameters;
+        VocoderBands bands;
+        const auto play = [&](bool moves) {
+            Vocoder vocoder(2, 48000, *UsableVariants().back());
+            Channels outputs(2, std::vector<float>(Length));
+            for (int first = 0; first < Length; first += Block) {
+                if (moves && first < Moving) change.move(parameters, bands, first / Block);
+                vocoder.Plan(bands, parameters);
+                ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, Block);
+            }
+            for (auto& out : outputs) out.erase(out.begin(), out.end() - 4800);
+            return outputs;
+        };
+        Channels difference = play(true);
+        const Channels expected = play(false);
+        for (int c = 0; c < 2; ++c)
+            for (int i = 0; i < 4800; ++i) difference[c][i] -= expected[c][i];
+        EXPECT_LE(Peak(difference), 1e-5 * Peak(expected)) << change.name;
+    }
+}
+
 /// Half a second of a signal at a time.
 struct Player {
     Player() : vocoder(2, 48000, *UsableVariants().back()) {}
@@ -334,7 +417,7 @@ TEST(VocoderKernel, WhiteningNeverBursts) {
         player.Play(sound);
         const double usual = player.Play(sound);
         player.Play(silence);
-        EXPECT_LE(player.Play(sound), 8 * usual) << "after a pause, attack " << attack;
+        EXPECT_LE(player.Play(sound), 2 * usual) << "after a pause, attack " << attack;
 
         player.Play(silence);
         parameters.whitening = 0.0;
@@ -370,7 +453,7 @@ TEST(VocoderKernel, WhiteningLeavesLowNotesAsTheyAre) {
         return outputs;
     };
     PlainVocoder unlimited(2, 48000);
-    unlimited.leastLevel = 0.0;
+    unlimited.limitsOnsets = false;
     const Channels expected = play(unlimited);
     Channels difference = play(Vocoder(2, 48000, *UsableVariants().back()));
     for (int c = 0; c < 2; ++c)

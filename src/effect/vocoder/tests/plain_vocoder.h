@@ -3,10 +3,12 @@
 #include "dsp/curves/envelope_computer.h"
 #include "dsp/filters/cascade.h"
 #include "effect/vocoder/kernel.h"
+#include "effect/vocoder/output_stage.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <optional>
 #include <vector>
 
 /// The vocoder written down as plainly as possible: band after band, section after section, sample after
@@ -16,8 +18,8 @@ public:
     PlainVocoder(int channels, double sampleRate)
         : channels(channels), rate(sampleRate), bands(VocoderMaxBands) {}
 
-    /// What a signal's level counts at least while it is whitened, as a part of the signal.
-    double leastLevel = 0.05;
+    /// Whether whitening keeps down what sets in after a rest.
+    bool limitsOnsets = true;
 
     void Plan(const VocoderBands& set, const VocoderParameters& p) {
         if (n != p.bandCount)
@@ -61,9 +63,15 @@ public:
             for (int i = 0; i < count; ++i) out[c][i] *= static_cast<float>(normalization);
         }
         if (routing.isMono) std::copy_n(out[0], count, out[1]);
-        Mix(p.volume, p.panorama, out, out, count, 0);
-        Mix(p.carrierVolume, routing.isMono ? 0.0 : p.carrierPanorama, routing.carrier, out, count, 1);
-        Mix(p.modulatorVolume, routing.isMono ? 0.0 : p.modulatorPanorama, routing.modulator, out, count, 1);
+        const VocoderRamp center = {0, 0};
+        Mix(Ramp(p, &VocoderParameters::volume), Ramp(p, &VocoderParameters::panorama), out, out, count, 0);
+        Mix(Ramp(p, &VocoderParameters::carrierVolume),
+            routing.isMono ? center : Ramp(p, &VocoderParameters::carrierPanorama), routing.carrier, out,
+            count, 1);
+        Mix(Ramp(p, &VocoderParameters::modulatorVolume),
+            routing.isMono ? center : Ramp(p, &VocoderParameters::modulatorPanorama), routing.modulator, out,
+            count, 1);
+        last = p;
     }
 
 private:
@@ -72,10 +80,16 @@ private:
         TwFilterCascade<10> filters[2]; // carrier, modulator
         TwIIRFilter states[2][VocoderMaxChannels][10];
         double gain[2], square[2][VocoderMaxChannels] = {}, level[2][VocoderMaxChannels] = {};
+        double peak[VocoderMaxChannels] = {}, recent[VocoderMaxChannels] = {}, age[VocoderMaxChannels] = {};
         double attack, release, hold, rms, ratio, whitening, threshold, gateRatio;
         Signal signal[2], envelope[2];
         std::vector<int> sources;
     };
+
+    /// From the last block's value to this one's.
+    VocoderRamp Ramp(const VocoderParameters& p, double VocoderParameters::*value) const {
+        return {last.value_or(p).*value, p.*value};
+    }
 
     std::vector<double> Curve(const VocoderBands& set, int index) const {
         std::vector<double> values(n);
@@ -93,38 +107,49 @@ private:
         const int resonances =
             bank && set.curveEnabled[ModulatorResonances] ? ModulatorResonances : CarrierResonances;
         const double low = std::log10(20), s = shift * std::log10(2) / 12;
-        std::vector<double> f = Curve(set, positions), e = Curve(set, resonances);
+        std::vector<double> f = Curve(set, positions), e = Curve(set, resonances), even(n);
+        double cover = 1;
+        if (set.curveEnabled[positions]) {
+            const auto [lowest, highest] = std::minmax_element(f.begin(), f.end());
+            cover = std::min(1.0, ((*highest - *lowest) / 3 * (n - 1) + 1) / n);
+        }
+        const auto frequency = [&](double x) {
+            return std::pow(10, (x - low) * (3 - std::fabs(s)) / 3 + low + std::max(s, 0.0));
+        };
         for (int b = 0; b < n; ++b) {
-            if (!set.curveEnabled[positions]) f[b] = b * 3.0 / (n - 1) + low;
-            f[b] = std::pow(10, (f[b] - low) * (3 - std::fabs(s)) / 3 + low + std::max(s, 0.0));
+            even[b] = frequency(b * 3.0 / (n - 1) + low);
+            f[b] = set.curveEnabled[positions] ? frequency(f[b]) : even[b];
         }
         const double q = VocoderBaseQ(order, n), Q = q + (20 - q) * resonance * resonance;
-        double d = p.attack <= 0.0001
-                       ? 6
-                       : 6 - (std::clamp(std::log10(p.release / p.attack), 1.0, 3.0) - 1) * 0.5 * 3;
-        d += Q < 1 ? (Q - 0.2) / 0.8 * 8 : 8 + (Q - 1) / 7 * 8;
+        const double d = p.attack <= 0.0001
+                             ? 6
+                             : 6 - (std::clamp(std::log10(p.release / p.attack), 1.0, 3.0) - 1) * 0.5 * 3;
         TwComplex sum;
         for (int b = 0; b < n; ++b) {
             const double r = std::clamp(e[b] + resonance * resonance, 0.0, 1.0);
+            const double own = set.curveEnabled[resonances] ? q + (20 - q) * r * r : Q;
             auto& cascade = bands[b].filters[bank];
             for (int k = cascade.Count; k < order; ++k)
                 for (auto& channel : bands[b].states[bank]) channel[k].Reset();
             cascade.Count = order;
+            // The level is that of the bands without their curves.
+            TwAudioFilters::Filter<double> plain;
+            plain.Design(TwAudioFilters::BandPass, 0, even[b], rate, Q);
             TwComplex response{1, 0};
             for (int k = 0; k < order; ++k) {
                 auto& section = cascade.Sections[k];
-                section.Design(TwAudioFilters::BandPass, 0, f[b], rate,
-                               set.curveEnabled[resonances] ? q + (20 - q) * r * r : Q);
+                section.Design(TwAudioFilters::BandPass, 0, f[b], rate, own);
                 if (f[b] >= rate / 2) section.B0 = section.B1 = section.B2 = section.C1 = section.C2 = 0;
-                response = response * section.Response(2 * M_PI * f[n / 2] / rate);
+                response = response * plain.Response(2 * M_PI * even[n / 2] / rate);
             }
-            sum += response;
-            const double t = std::clamp((std::log(f[b]) - 3.912) / 5.48066 * (0 - 18) + 18, 0.0, 18.0);
-            bands[b].gain[bank] = std::pow(10, (t + d) / 20);
+            if (even[b] < rate / 2) sum += response;
+            const double t = std::clamp((std::log(f[b]) - 3.912) / 5.48066 * (0 - 18) + 18, 0.0, 18.0),
+                         forQ = own < 1 ? (own - 0.2) / 0.8 * 8 : 8 + (own - 1) / 7 * 8;
+            bands[b].gain[bank] = std::pow(10, (t + d + forQ) / 20);
         }
         const double normalization = 1 / std::hypot(sum.re, sum.im);
         for (int b = 0; b < n; ++b) bands[b].gain[bank] *= normalization;
-        return normalization;
+        return normalization * cover;
     }
 
     static Signal Saturate(const float* in, int count, double amount) {
@@ -167,12 +192,21 @@ private:
         const double w = std::min(p.whitening + band.whitening, 1.0);
         const bool wantsEnvelope = p.mode != VocoderMode::Vocoder && p.mode != VocoderMode::RingModulation;
         if (w > 0.0001 || wantsEnvelope) Detect(band, 0, c, p.freeze);
-        if (w > 0.0001)
-            for (int i = 0; i < count; ++i) {
-                const double level = std::max(double(band.envelope[0][i]),
-                                              std::fabs(band.signal[0][i]) * band.gain[0] * leastLevel);
-                band.signal[0][i] /= std::max(0.001, w * level + (1 - w));
-            }
+        if (w <= 0.0001) return;
+        double &peak = band.peak[c], &recent = band.recent[c], &age = band.age[c];
+        for (int i = 0; i < count; ++i) {
+            const double before = recent, level = band.envelope[0][i];
+            peak = std::max(std::fabs(band.signal[0][i]) * band.gain[0], std::exp(-1 / (0.02 * rate)) * peak);
+            const double counted = limitsOnsets ? std::max(level, 0.5 * (peak - 4 * recent)) : level;
+            band.signal[0][i] /= std::max(0.001, w * counted + (1 - w));
+            // It takes 20 ms to get used to a level, which is then remembered for 30 ms.
+            const double keep = std::exp(-1 / ((level > recent ? 0.02 : 0.002) * rate));
+            if (level > recent)
+                recent = level + keep * (recent - level);
+            else if (age > 0.03 * rate)
+                recent = std::max(level, keep * recent);
+            age = level > before ? 0 : age + 1;
+        }
     }
 
     void Synthesize(int b, double g, const VocoderParameters& p, float* out, int count) const {
@@ -184,7 +218,7 @@ private:
             const Signal& first = bands[band.sources[0]].envelope[0];
             if (i < int(first.size())) Ec = first[i];
             const double A = band.signal[0][i], B = band.signal[1][i];
-            const double r = clamp(p.ratio.from + i * (p.ratio.to - p.ratio.from) / count + band.ratio);
+            const double r = clamp(Ramp(p, &VocoderParameters::ratio).At(i, count) + band.ratio);
             const auto result = [&] {
                 switch (p.mode) {
                 case VocoderMode::Vocoder: return A * (r * Em + 1 - r);
@@ -205,8 +239,8 @@ private:
         }
     }
 
-    template<class In> void Mix(VocoderParameters::Ramp volume, VocoderParameters::Ramp panorama,
-                                const In& in, float* const* out, int count, int add) const {
+    template<class In> void Mix(VocoderRamp volume, VocoderRamp panorama, const In& in, float* const* out,
+                                int count, int add) const {
         const double start = volume.from * volume.from, end = volume.to * volume.to;
         for (int i = 0; i < count; ++i) {
             const double gain = start + i * (end - start) / count;
@@ -224,4 +258,5 @@ private:
     int channels, n = 0;
     double rate, normalization = 1;
     std::vector<Band> bands;
+    std::optional<VocoderParameters> last;
 };

@@ -92,9 +92,11 @@ TEST(VocoderPlan, KeepsItsLevelWhenBandsFallSilent) {
         EXPECT_LT(p.plan->normalization, 5);
         std::swap(low.y, high.y);
     }
+    // All of them do.
     p.bands.curves[CarrierFrequencies].points[0]->y = 4;
     p.Update(8000);
-    EXPECT_EQ(p.plan->normalization, 1);
+    EXPECT_EQ(p.plan->bands.carrier.total[0], 0);
+    EXPECT_LE(p.plan->normalization, 1);
 }
 
 TEST(VocoderPlan, CrowdedBandsDoNotRoar) {

@@ -109,9 +109,11 @@ TEST_F(FrameTest, LeavingTheBypassPlaysNothingOld) {
     frame.Process(0.5f);
     EXPECT_NEAR(frame.Process(0.0f), 0.5f, 1e-6);
     frame.Process(0.5f);
+    frame.bypass = true;
+    for (int i = 0; i < 3; ++i) frame.Process(0.0f); // fades over
     for (const bool bypass : {true, false}) {
         frame.bypass = bypass;
-        for (int i = 0; i < 3; ++i) EXPECT_NEAR(frame.Process(0.0f), 0.0f, 1e-6) << bypass;
+        for (int i = 0; i < 10; ++i) EXPECT_NEAR(frame.Process(0.0f), 0.0f, 1e-6) << bypass;
     }
 }
 
