@@ -74,7 +74,7 @@ private:
 /// As many columns as it takes. When the screen is too narrow for them, the wheel scrolls.
 TwVector2DT<int> TwMenu::List::GetContentMinimalSize() {
     const TwStyle& style = GetStyle();
-    const TwRect& screen = menu_.workArea_;
+    const TwRect& screen = menu_.GetRoom();
     const TwVector2DT<int> border = style.GetBorderSize(*this);
     const int width = screen.right - screen.left + 1 - 2 * border.x;
     const int height = screen.bottom - screen.top + 1 - 2 * border.y;
@@ -147,7 +147,8 @@ bool TwMenu::List::OnSystemEvent(const TwSystemEvent& event) {
         return TwListBox::OnSystemEvent(move);
     }
     case TwSystemEvent::Activation:
-        if (!event.gained && !menu_.HasInChain(event.other)) menu_.GetTop().Cancel();
+        if (!event.gained && !(event.other && event.other->BelongsTo(menu_.GetTop().GetNative())))
+            menu_.GetTop().Cancel();
         return true;
     default: break;
     }
@@ -180,11 +181,8 @@ bool TwMenu::List::OnMenuKey(const TwSystemEvent& event) {
 
 // --- The menu ----------------------------------------------------------------------------------------------
 
-TwMenu::TwMenu(TwControl& owner) : TwWindow(owner.GetWindow(), {}, {}), list_(new List(*this)) {
+TwMenu::TwMenu(TwControl& owner) : TwWindowMenu(owner), list_(new List(*this)) {
     SetControlType(TwControlType::Empty); // the list has the look
-    SetCaptionType(TwCaptionType::None);
-    draggable = autoSaveState = false;
-    workArea_ = GetWorkArea();
     list_->layoutRatio = {100, 100};
     SetClientControl(list_);
     list_->OnSelect.Connect<&TwMenu::OnSelected>(this);
@@ -257,53 +255,22 @@ TwMenu& TwMenu::AddSubmenu(const TwString& text, Icon icon) {
 
 // --- Opening and closing -----------------------------------------------------------------------------------
 
-bool TwMenu::Open(TwControl& at, Chosen then) {
-    const TwVector2DT<int> window = at.GetWindow().GetNative().GetPosition(), origin = at.GetWindowOrigin();
-    const TwVector2DT<int> corner{window.x + origin.x, window.y + origin.y}, size = at.GetSize();
-    return OpenBeside({corner.x, corner.y, corner.x + size.x - 1, corner.y + size.y - 1}, std::move(then));
-}
-
-bool TwMenu::OpenAtPointer(Chosen then) {
-    const TwVector2DT<int> point = GetGui().AskPointer().position;
-    return OpenBeside({point.x, point.y, point.x, point.y - 1}, std::move(then));
-}
-
-/// Texts, entries or the screen may be others than last time.
-void TwMenu::Prepare(TwVector2DT<int> point) {
-    workArea_ = GetGui().GetWorkArea(point);
-    InvalidateMinimalSize();
-    Arrange();
-}
-
-bool TwMenu::OpenBeside(const TwRect& anchor, Chosen then) {
-    if (!GetOwner()) return false;
+std::function<void(TwModalValue)> TwMenu::Begin(Chosen then) {
     openSubmenu_ = chosenIn_ = nullptr;
-    Prepare({anchor.left, anchor.top});
-    const int below = workArea_.bottom - anchor.bottom, above = anchor.top - workArea_.top;
-    const bool isAbove = GetSize().y > below && above > below;
-    const TwVector2DT<int> corner = GetOwner()->GetNative().GetPosition();
-    const int top = isAbove ? anchor.top - GetSize().y : anchor.bottom + 1;
-    return OpenAsPopUp({anchor.left - corner.x, top - corner.y},
-                       [this, then = std::move(then)](TwModalValue end) {
-                           if (end != TwModalValue::Ok || !chosenIn_) return;
-                           TwMenuItem& item = chosenIn_->GetItem(chosen_);
-                           const int id = item.id;
-                           const TwControlWatch watch(*this);
-                           item.OnClick.Fire({{nullptr, chosenIn_}});
-                           if (watch && then && id != -1) then(id);
-                       });
+    return [this, then = std::move(then)](TwModalValue end) {
+        if (end != TwModalValue::Ok || !chosenIn_) return;
+        TwMenuItem& item = chosenIn_->GetItem(chosen_);
+        const int id = item.id;
+        const TwControlWatch watch(*this);
+        item.OnClick.Fire({{nullptr, chosenIn_}});
+        if (watch && then && id != -1) then(id);
+    };
 }
 
 TwMenu& TwMenu::GetTop() {
     TwMenu* menu = this;
     while (menu->parentMenu_) menu = menu->parentMenu_;
     return *menu;
-}
-
-bool TwMenu::HasInChain(const GuiWindow* window) {
-    for (TwMenu* menu = &GetTop(); menu; menu = menu->openSubmenu_)
-        if (&menu->GetNative() == window) return true;
-    return false;
 }
 
 void TwMenu::Choose(int index) {
@@ -329,7 +296,7 @@ void TwMenu::ShowSubmenu(int index) {
     const TwVector2DT<int> corner = GetNative().GetPosition();
     submenu->Prepare(corner);
     const int right = GetSize().x, left = -submenu->GetSize().x;
-    const bool fits = corner.x + right - left - 1 <= workArea_.right || corner.x + left < workArea_.left;
+    const bool fits = corner.x + right - left - 1 <= GetRoom().right || corner.x + left < GetRoom().left;
     openSubmenu_ = submenu; // before it takes the keyboard from this one
     submenu->openSubmenu_ = nullptr;
     submenu->OpenAsPopUp({fits ? right : left, list_->GetItemRect(index).top});

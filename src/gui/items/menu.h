@@ -1,7 +1,7 @@
 #pragma once
 
-#include "gui/core/window.h"
 #include "gui/items/item.h"
+#include "gui/items/window_menu.h"
 
 #include <optional>
 
@@ -33,7 +33,7 @@ public:
 ///
 /// It belongs to whoever made it, may be opened again, and may be replaced or deleted at any time, also by
 /// what it calls. Texts are markup: names from files and from the user go through `TwSTML::Escape` first.
-class TwMenu : public TwWindow {
+class TwMenu : public TwWindowMenu {
 public:
     using Chosen = std::function<void(int id)>;
     using Icon = std::optional<TwStdIcon>;
@@ -54,10 +54,10 @@ public:
     int GetCount() const;
     TwMenuItem& GetItem(int index) const;
 
-    /// Below that control, or above it where there is more room. `then` gets the id of what was chosen, after
-    /// the menu has closed, and is not called when the user changes his mind.
-    bool Open(TwControl& at, Chosen then = {});
-    bool OpenAtPointer(Chosen then = {});
+    /// `then` gets the id of what was chosen, after the menu has closed. It is not called when the user
+    /// changes his mind.
+    bool Open(TwControl& at, Chosen then = {}) { return TwWindowMenu::Open(at, Begin(std::move(then))); }
+    bool OpenAtPointer(Chosen then = {}) { return TwWindowMenu::OpenAtPointer(Begin(std::move(then))); }
 
     /// Of all rows, before the style scales it.
     void SetItemHeight(int height);
@@ -68,10 +68,8 @@ private:
 
     TwMenuItem& AddRow(const TwString& image, const TwString& text, int id,
                        std::shared_ptr<const TwBitmap> picture = {});
-    bool OpenBeside(const TwRect& anchor, Chosen then);
-    void Prepare(TwVector2DT<int> point);
+    std::function<void(TwModalValue)> Begin(Chosen then);
     TwMenu& GetTop();
-    bool HasInChain(const GuiWindow* window);
     void Choose(int index);
     void OnSelected(const TwOnNotifyParams&);
     void ShowSubmenu(int index);
@@ -80,7 +78,6 @@ private:
     List* const list_;
     TwMenu* parentMenu_ = nullptr;
     TwMenu* openSubmenu_ = nullptr;
-    TwRect workArea_;            // of the monitor where it opens
     TwMenu* chosenIn_ = nullptr; // a menu of this chain, with the entry
     int chosen_ = -1;
 };
