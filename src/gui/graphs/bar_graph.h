@@ -1,0 +1,36 @@
+#pragma once
+
+#include "gui/graphs/graph_editor.h"
+
+/// A row of values as bars. The left button sets those under the pointer, the right one resets them.
+///
+/// The values belong to others: `Link` tells where they are, or, for values that need more care than a
+/// variable, the three functions do.
+class TwBarGraph : public TwGraph {
+public:
+    /// `count` may change at any time; it is never taken to be more than the length of the array.
+    template<class T, size_t Length, class Count> void Link(T (&values)[Length], const Count& count) {
+        getCount = [&count] { return std::min(int(count), int(Length)); };
+        getValue = [&values](int i) { return double(values[i]); };
+        setValue = [&values](int i, double value) { values[i] = T(value); };
+    }
+    std::function<int()> getCount;
+    std::function<double(int)> getValue;
+    std::function<void(int, double)> setValue;
+
+    /// A bar that the user has changed. Posted.
+    TwEvent<TwOnItemParams<int>> OnBarChanged;
+
+    void Draw(const TwGraphEditor& editor, TwDrawer& drawer) override;
+    bool OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event) override;
+
+    TwInterval values;    // at the bottom and at the top
+    double baseValue = 0; // where bars begin
+
+private:
+    int GetCount() const { return getCount ? getCount() : 0; }
+    TwPlotTransform GetTransform(const TwGraphEditor& editor, int count) const {
+        return {editor.GetPlot(), {0, double(count)}, values, editor.GetZoomX(), editor.GetZoomY(), true};
+    }
+    static bool AreVisible(const TwPlotTransform& transform) { return transform.x.scale >= 2; }
+};
