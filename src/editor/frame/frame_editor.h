@@ -31,7 +31,8 @@ public:
     /// stands in the window.
     TwCallback<TwOnItemParams<uint32_t>> Refresh;
 
-    /// Says how to build a window that can be opened from this one, so that it can be drawn without being opened.
+    /// Says how to build a window that can be opened from this one, so that it can be drawn without being
+    /// opened.
     void AddPicture(const TwString& title, std::function<TwWindow*()> build) {
         pictures_.push_back({title, std::move(build)});
     }

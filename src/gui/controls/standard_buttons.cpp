@@ -15,7 +15,8 @@ TwButton* CreateStandardButton(TwControl* parent, const TwString& name, TwStanda
                  {"No", TwStdIcon::Cancel, TwModalValue::No},
                  {"Process", TwStdIcon::Process, TwModalValue::None}};
     const auto& [text, icon, value] = kinds[static_cast<int>(kind)];
-    auto* const button = new TwButton(parent, name, TextAndIconContent(Translate(TwString::Literal(text)), icon));
+    auto* const button =
+        new TwButton(parent, name, TextAndIconContent(Translate(TwString::Literal(text)), icon));
     button->modalValue = value;
     return button;
 }

@@ -270,9 +270,8 @@ void TwLayoutGrid::AddNeeds(TwControl&, TwLayoutNeeds& needs, Measure measure) {
     const int spacing = GetSpacing();
     MeasureRows(measure, false);
     bool hasWidth = false; // rows of wrapping texts alone have none to ask for
-    ForEachCell([&](const Row& row, int, TwControl& control) {
-        hasWidth |= control.IsVisible() && !row.isPlastic;
-    });
+    ForEachCell(
+        [&](const Row& row, int, TwControl& control) { hasWidth |= control.IsVisible() && !row.isPlastic; });
     if (!hasWidth) return;
     Columns columns = MeasureColumns(false, measure);
     WidenForSpans(columns, false, measure);

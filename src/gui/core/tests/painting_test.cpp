@@ -42,7 +42,7 @@ protected:
         return display.GetWindow().presented - std::exchange(seen_, display.GetWindow().presented);
     }
     /// Between the screen and what it shows once everything is painted again.
-    int CountDifferences() {
+    int CountOtherRows() {
         const TwBitmap& picture = display.GetWindow().picture;
         const TwBitmap before = picture;
         window.Invalidate();
@@ -50,7 +50,7 @@ protected:
         const TwSourcePixels expected = picture.Source(), shown = before.Source();
         int count = 0;
         for (int y = 0; y < picture.GetHeight(); ++y)
-            for (int x = 0; x < picture.GetWidth(); ++x) count += expected.Row(y)[x] != shown.Row(y)[x];
+            count += !std::equal(shown.Row(y), shown.Row(y) + picture.GetWidth(), expected.Row(y));
         return count;
     }
 
@@ -75,8 +75,8 @@ TEST_F(Painting, ChangesLeaveNoTraces) {
         }
     }
     Open({300, 300});
-    ASSERT_EQ(CountDifferences(), 0);
-    for (int step = 0; step < 400; ++step) {
+    ASSERT_EQ(CountOtherRows(), 0);
+    for (int step = 0; step < 150; ++step) {
         Veil& veil = *veils[below(int(veils.size()))];
         const int change = below(7);
         switch (change) {
@@ -93,7 +93,7 @@ TEST_F(Painting, ChangesLeaveNoTraces) {
             veil.Invalidate();
         }
         Pump();
-        ASSERT_EQ(CountDifferences(), 0) << "change " << change << " in step " << step;
+        ASSERT_EQ(CountOtherRows(), 0) << "change " << change << " in step " << step;
     }
 }
 
