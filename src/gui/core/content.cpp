@@ -145,6 +145,11 @@ TwContent MarkupContent(const TwString& markup) {
     return content;
 }
 
+bool IsBlank(const TwContentData& content) {
+    return !(content.hasText && !content.text.IsEmpty()) && content.image == TwContentData::Image::None &&
+           !content.document;
+}
+
 TwVector2DT<int> GetNaturalSize(const TwContentData& content, TwDrawer& drawer) {
     const Parts parts(content, drawer);
     if (!parts.document) return parts.Join(parts.MeasureText(Unlimited));

@@ -14,6 +14,9 @@ TwContent TextAndIconContent(const TwString& text, TwStdIcon icon,
 /// Rich text from its markup.
 TwContent MarkupContent(const TwString& markup);
 
+/// Whether it shows nothing at all.
+bool IsBlank(const TwContentData& content);
+
 // All sizes include the borders.
 
 /// Without any wrapping.

@@ -8,6 +8,7 @@
 #include <optional>
 
 class TwKeyboardWindow;
+class TwMenu;
 class TwSymbolButton;
 
 /// A text that the user can change: a single line, or several with scroll bars (`TwMultiLineEdit`).
@@ -94,6 +95,7 @@ private:
     void MoveCursor(int position, const TwSystemEvent& event);
     void InsertChar(char16_t c);
     TwTask<> Paste();
+    void OpenMenu();
     void OpenKeyboard(const TwOnClickParams&);
     void OnScrolled(const TwOnNotifyParams&) { Invalidate(); }
 
@@ -107,6 +109,7 @@ private:
     TwScrollBar *vertical_, *horizontal_;
     TwSymbolButton* keyboardButton_ = nullptr;
     std::unique_ptr<TwKeyboardWindow> keyboard_;
+    std::unique_ptr<TwMenu> menu_;
     TwTasks tasks_;
 };
 

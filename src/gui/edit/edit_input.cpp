@@ -2,6 +2,7 @@
 #include "core/exception.h"
 #include "gui/edit/edit.h"
 #include "gui/edit/keyboard.h"
+#include "gui/items/menu.h"
 #include "gui/system/clipboard.h"
 
 namespace {
@@ -36,6 +37,7 @@ bool TwEdit::OnSystemEvent(const TwSystemEvent& event) {
     case TwSystemEvent::MouseLeave:
     case TwSystemEvent::Hidden: isSelecting_ = false; break;
     case TwSystemEvent::RightDown: return true;
+    case TwSystemEvent::RightUp: OpenMenu(); return true;
     case TwSystemEvent::Wheel:
         if (isMultiLine_) return vertical_->HandleScrollEvent(event);
         break;
@@ -156,6 +158,25 @@ TwTask<> TwEdit::Paste() {
         co_return; // there is none
     }
     if (!isReadOnly_ && model_.Paste(text, isMultiLine_)) OnEdited();
+}
+
+void TwEdit::OpenMenu() {
+    enum { Copy, Paste, Cut, Clear };
+    const bool hasSelection = !GetSelection().IsEmpty();
+    menu_ = std::make_unique<TwMenu>(*this);
+    const auto add = [&](const TwString& text, int id, TwStdIcon icon, bool enabled) {
+        menu_->AddItem(Translate(text), id, icon).enabled = enabled;
+    };
+    add("Copy", Copy, TwStdIcon::ClipboardCopy, hasSelection && allowsClipboard && !IsMasked());
+    add("Paste", Paste, TwStdIcon::ClipboardPaste, !isReadOnly_ && allowsClipboard);
+    add("Cut", Cut, TwStdIcon::Delete, !isReadOnly_ && hasSelection);
+    add("Clear", Clear, TwStdIcon::Cancel, !isReadOnly_ && !GetText().IsEmpty());
+    menu_->OpenAtPointer([this](int id) {
+        if (id == Copy) return CopyToClipboard();
+        if (id == Paste) return PasteFromClipboard();
+        if (id == Clear) model_.SelectAll();
+        if (model_.DeleteSelection()) OnEdited();
+    });
 }
 
 void TwEdit::OpenKeyboard(const TwOnClickParams&) {

@@ -15,9 +15,7 @@ TwEditTextDialog::TwEditTextDialog(TwWindow& owner, const TwTextQuestion& questi
 
     TwLayout* const buttons = new TwLayoutBottom(this);
     TwStatic* info = nullptr;
-    if (const TwContentData* const prompt = question.prompt.Get();
-        prompt &&
-        (!prompt->text.IsEmpty() || prompt->image != TwContentData::Image::None || prompt->document)) {
+    if (question.prompt && !IsBlank(*question.prompt)) {
         info = new TwStatic(this, "Info", question.prompt, true);
         info->layoutBorder.y = 4;
     }

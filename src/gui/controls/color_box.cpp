@@ -1,0 +1,31 @@
+#include "gui/controls/color_box.h"
+
+TwColorBox::TwColorBox(TwControl* parent, const TwString& name)
+    : TwColorBox(parent, name, TwContentData::FromText({}, TwTextMiddle | TwTextSingleLine), true) {}
+
+TwColorBox::TwColorBox(TwControl* parent, const TwString& name, TwContent content, bool takesShare)
+    : TwControlContent(parent, name, std::move(content)) {
+    tabStop = false;
+    passive = true;
+    if (!takesShare) layoutRatio.x = 0;
+    SetControlType(TwControlType::NoBackground);
+    SetDefaultSize();
+}
+
+TwVector2DT<int> TwColorBox::GetContentMinimalSize() {
+    if (IsBlank(*GetContent())) return {1, 1};
+    return TwControlContent::GetContentMinimalSize();
+}
+
+void TwColorBox::Paint(TwDrawer& drawer) {
+    const TwRect client = GetClientRect();
+    const TwRect rect{client.left + inset, client.top + inset, client.right - inset, client.bottom - inset};
+    TwColor fill = color.alpha ? color : drawer.GetStdColor(standardColor);
+    for (const int strength : {int(opacity), drawer.GetControlAlpha()})
+        fill.alpha = uint8_t((fill.alpha + 1) * strength >> 8);
+    if (cornerRadius > 0)
+        drawer.FillRoundRectangle(rect, cornerRadius, fill, TwColorOp::Alphablend);
+    else
+        drawer.FillRectangle(rect, fill, TwColorOp::Alphablend);
+    if (!IsBlank(*GetContent())) TwControlContent::Paint(drawer);
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "gui/core/control.h"
+
+/// How far something has come, as a bar and in percent.
+class TwProgressBar : public TwControl {
+public:
+    TwProgressBar(TwControl* parent, const TwString& name, double minimum = 0, double maximum = 100);
+
+    double GetValue() const { return value_; }
+    void SetValue(double value);
+    /// Not limited to 0 and 1; an empty range is complete.
+    double GetRatio(double value) const;
+
+protected:
+    void Paint(TwDrawer& drawer) override;
+    uint8_t GetPlasticity() override { return 1; }
+
+private:
+    const double minimum_, maximum_;
+    double value_ = 0;
+};
