@@ -1,0 +1,161 @@
+#include "gui/graphs/peak_meter.h"
+
+#include "core/formatter.h"
+#include "gui/controls/content_control.h"
+#include "gui/core/side_layout.h"
+#include "gui/graphs/bar_meter.h"
+#include "gui/graphs/static_axis.h"
+#include "gui/items/menu.h"
+#include "gui/richtext/document.h"
+#include "values/units.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr double LowestReduction = -20; // dB
+constexpr int ReadoutHeight = 20;
+
+double LimitShare(double share) { return std::clamp(share, 0.0, 1.0); }
+
+} // namespace
+
+// One meter.
+
+TwPeakMeter::TwPeakMeter(TwMeterPanel* parent, const TwString& name, LevelMeter& levels, Kind kind)
+    : TwContainer(parent, name), panel_(*parent), levels_(levels), kind_(kind) {
+    constexpr TwTextFlags Centered = TwTextCenter | TwTextMiddle | TwTextSingleLine;
+    if (!name.IsEmpty())
+        (new TwLayoutTop(this))
+            ->AppendControl(new TwStatic(this, "name", TwContentData::FromText(name, Centered), true));
+    readout_ = new TwButton(this, "Content", TwContentData::FromText(" ", Centered));
+    readout_->SetControlType(TwControlType::NoBackground);
+    readout_->minimalClientSize = {32, ReadoutHeight};
+    readout_->layoutRatio = {100, 0};
+    readout_->OnClick.Connect<&TwPeakMeter::OnReadoutClick>(this);
+    readout_->OnRightClick.Connect<&TwPeakMeter::OnMenu>(this);
+    (new TwLayoutBottom(this))->AppendControl(readout_);
+
+    auto* const row = new TwLayoutHorizontal(this);
+    const bool isLevel = kind == Kind::Level;
+    const TwBarMeter::Part part{.split = isLevel ? 0.9 : INFINITY};
+    for (int i = 0; i < LevelMeter::MaxChannels; ++i) {
+        bars_[i] = new TwBarMeter(this, Format("Channel{0}", i));
+        bars_[i]->AddPart(part);
+        bars_[i]->AddPart(part);
+        bars_[i]->OnRightClick.Connect<&TwPeakMeter::OnMenu>(this);
+        row->AppendControl(bars_[i]);
+    }
+    ShowChannels();
+}
+
+void TwPeakMeter::ShowChannels() {
+    for (int i = 0; i < LevelMeter::MaxChannels; ++i) {
+        bars_[i]->minimalClientSize.x = panel_.shown_ > 2 ? 10 : 32;
+        bars_[i]->SetVisible(i < panel_.shown_);
+    }
+}
+
+/// Of a level, or of the amount by which a gain is below 1.
+double TwPeakMeter::GetBarValue(double reading) const {
+    if (kind_ == Kind::Level) return std::sqrt(std::max(reading, 0.0));
+    const double gain = LimitShare(1 - reading);
+    if (kind_ == Kind::GainReduction) return std::sqrt(gain);
+    return LimitShare(1 - 20 * std::log10(std::max(gain, 1e-9)) / LowestReduction);
+}
+
+/// In decibels, without the unit.
+TwString TwPeakMeter::FormatMaximum(double maximum) const {
+    TwString text = FormatAmplitudeAsDecibels(kind_ == Kind::Level ? maximum : 1 - maximum);
+    text.ReplaceNoCase(" dB", {});
+    return text;
+}
+
+void TwPeakMeter::Update() {
+    for (int i = 0; i < panel_.shown_; ++i) {
+        const LevelMeter::Reading reading = levels_.Read(panel_.first_ + i);
+        const double level = GetBarValue(reading.level), peak = GetBarValue(reading.heldPeak);
+        kind_ == Kind::Level ? bars_[i]->SetPart(0, 0, level) : bars_[i]->SetPart(0, level, 1);
+        bars_[i]->SetPart(1, peak, peak);
+    }
+    const double maximum = levels_.Maximum();
+    if (maximum == shownMaximum_) return;
+    shownMaximum_ = maximum;
+    const TwString text = FormatMaximum(maximum);
+    if (text != readout_->GetContent()->text) readout_->EditContent().text = text;
+}
+
+void TwPeakMeter::OnReadoutClick(const TwOnClickParams&) {
+    const bool isAlone = GetGui().GetPointer().state & TwSystemEvent::Ctrl;
+    for (TwPeakMeter* meter : panel_.meters_)
+        if (meter == this || !isAlone) meter->levels_.ClearMaximum();
+    for (TwPeakMeter* meter : panel_.meters_) meter->Update();
+}
+
+void TwPeakMeter::OnMenu(const TwOnClickParams& params) {
+    panel_.OpenChannelMenu(static_cast<TwControl&>(*params.sender));
+}
+
+// All of them.
+
+TwMeterPanel::TwMeterPanel(TwControl* parent, const TwString& name) : TwContainer(parent, name) {
+    (new TwLayoutHorizontal(this))->layoutSpace = 4;
+    SetTimer(Interval);
+}
+
+TwMeterPanel::~TwMeterPanel() = default;
+
+void TwMeterPanel::AddAxis(TwAxis axis) {
+    // Above and below as high as what the meters have there.
+    auto* const container = new TwContainer(this);
+    auto* const above = new TwStatic(container, "name", TwContentData::FromText(" ", TwTextSingleLine));
+    above->minimalClientSize.x = 36;
+    (new TwLayoutTop(container))->AppendControl(above);
+    auto* const below = new TwStatic(container, "Content", TwContentData::FromText(" ", TwTextSingleLine));
+    below->SetFont(TwStdFont::Small);
+    below->minimalClientSize.y = ReadoutHeight;
+    (new TwLayoutBottom(container))->AppendControl(below);
+    auto* const scale = new TwStaticAxis(container, "dB", std::move(axis));
+    scale->hasTicks = false;
+    scale->labelGap = 3;
+    container->SetClientControl(scale);
+    container->layoutRatio.x = 0;
+    container->layoutGap = -4; // its texts keep their distance by themselves
+    GetLayouts()[0]->AppendControl(container);
+}
+
+TwPeakMeter* TwMeterPanel::AddMeter(const TwString& name, LevelMeter& levels, TwPeakMeter::Kind kind) {
+    auto* const meter = new TwPeakMeter(this, name, levels, kind);
+    meters_.push_back(meter);
+    GetLayouts()[0]->AppendControl(meter);
+    return meter;
+}
+
+void TwMeterPanel::SetChannels(int count, int shown) {
+    count_ = std::clamp(count, 1, LevelMeter::MaxChannels);
+    shown_ = std::clamp(shown, 1, count_);
+    first_ = std::min(first_, count_ - shown_);
+    for (TwPeakMeter* meter : meters_) meter->ShowChannels();
+    GetWindow().InvalidateMinimalSize();
+}
+
+void TwMeterPanel::OnTimer() {
+    if (!IsShowing()) return;
+    for (TwPeakMeter* meter : meters_) meter->Update();
+}
+
+void TwMeterPanel::OpenChannelMenu(TwControl& at) {
+    if (count_ <= shown_) return;
+    menu_ = std::make_unique<TwMenu>(*this);
+    menu_->SetItemChecks(true);
+    for (int first = 0; first <= count_ - shown_; ++first) {
+        TwString text = "Show channels ";
+        for (int i = 0; i < shown_; ++i)
+            text += (i ? TwString(" & ") : TwString()) + TwString::FromInt32(first + i + 1);
+        menu_->AddItem(TwSTML::Escape(text), first).SetCheck(first == first_);
+    }
+    menu_->Open(at, [this](int first) {
+        first_ = std::min(first, count_ - shown_);
+        OnTimer();
+    });
+}

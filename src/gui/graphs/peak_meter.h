@@ -1,0 +1,69 @@
+#pragma once
+
+#include "core/event.h"
+#include "dsp/dynamics/level_meter.h"
+#include "gui/core/panels.h"
+#include "gui/graphs/axis.h"
+
+class TwBarMeter;
+class TwButton;
+class TwMenu;
+class TwMeterPanel;
+
+/// A bar for each channel of a `LevelMeter`, with its name above and the highest value below. A click there
+/// clears the highest values of all meters beside it, or, while Ctrl is held, only its own.
+class TwPeakMeter : public TwContainer {
+public:
+    enum class Kind : uint8_t {
+        Level,
+        GainReduction,        // hangs from above
+        GainReductionDecibels // the same, from -20 dB on
+    };
+    TwPeakMeter(TwMeterPanel* parent, const TwString& name, LevelMeter& levels, Kind kind);
+
+    /// Shows the levels as they are now.
+    void Update();
+
+private:
+    friend TwMeterPanel;
+    double GetBarValue(double reading) const;
+    TwString FormatMaximum(double maximum) const;
+    void OnReadoutClick(const TwOnClickParams&);
+    void OnMenu(const TwOnClickParams& params);
+    void ShowChannels();
+
+    TwMeterPanel& panel_;
+    LevelMeter& levels_;
+    const Kind kind_;
+    TwBarMeter* bars_[LevelMeter::MaxChannels];
+    TwButton* readout_;
+    double shownMaximum_ = -1;
+};
+
+/// Meters and their scales in a row. Follows the levels while it is seen; whoever feeds the meters may stop
+/// when there is no panel.
+class TwMeterPanel : public TwContainer {
+public:
+    TwMeterPanel(TwControl* parent, const TwString& name);
+    ~TwMeterPanel() override;
+
+    void AddAxis(TwAxis axis);
+    TwPeakMeter* AddMeter(const TwString& name, LevelMeter& levels, TwPeakMeter::Kind kind = {});
+    /// How many there are, and how many of them each meter shows at the same time. Which ones the user
+    /// chooses with the right button.
+    void SetChannels(int count, int shown = LevelMeter::MaxChannels);
+    int GetFirstChannel() const { return first_; }
+
+protected:
+    void OnTimer() override;
+
+private:
+    friend TwPeakMeter;
+    static constexpr int Interval = 50; // milliseconds
+
+    void OpenChannelMenu(TwControl& at);
+
+    std::vector<TwPeakMeter*> meters_;
+    std::unique_ptr<TwMenu> menu_;
+    int count_ = 2, shown_ = 2, first_ = 0;
+};
