@@ -1,7 +1,9 @@
 // What a demanding ear would hear of the plug-in beside its sound: clicks when something is switched, the
 // zipper noise of moving parameters, and bursts of notes that set in. It prints tables in decibels.
 //
-//     sound_bench [PLUGIN]
+//     sound_bench [PLUGIN [OTHER]]
+//
+// With another build of the plug-in it also tells how far their settled sounds are apart.
 //
 // Only low sines go in, so whatever comes out above 5 kHz while a setting changes is a click; it is measured
 // against the loudest sample of the sound itself.
@@ -353,6 +355,42 @@ void MeasureRanges(const char* plugin) {
     }
 }
 
+/// Where nothing was meant to change, it stays below -100 dB.
+void Compare(const char* plugin, const char* other) {
+    std::printf("\n| settled sound beside the other's   | difference |\n|---|---|\n");
+    const Sources sources = {Chord, Voice};
+    const struct {
+        const char* name;
+        std::vector<std::pair<const char*, double>> settings;
+    } cases[] = {{"default", {}},
+                 {"100 bands, highest orders",
+                  {{"Filters - Bands", 1}, {"Filters - Car order", 1}, {"Filters - Mod order", 1}}},
+                 {"resonance, shift, gate, saturation",
+                  {{"Filters - Car resonance", 0.5},
+                   {"Effects - Formant shift", 0.8},
+                   {"Effects - Gate threshold", 0.2},
+                   {"Effects - Saturation car", 0.5}}},
+                 {"whitening", {{"Effects - Whitening", 0.7}}}};
+    for (const auto& each : cases) {
+        std::printf("| %-34s |", each.name);
+        for (int mode = 0; mode < 8; ++mode) {
+            Sound sounds[2];
+            for (const int i : {0, 1}) {
+                Player player(i == 0 ? plugin : other, 512);
+                player.Set("Mode", mode / 7.0);
+                player.Set("Ratio", 0.6);
+                for (const auto& [name, value] : each.settings) player.Set(name, value);
+                player.Play(3, sources);
+                sounds[i] = player.Play(1, sources);
+            }
+            const double peak = Peak(sounds[1]);
+            for (size_t i = 0; i < sounds[0].size(); ++i) sounds[0][i] -= sounds[1][i];
+            std::printf(" %6.1f", Decibels(Peak(sounds[0]) / peak));
+        }
+        std::printf(" |\n");
+    }
+}
+
 } // namespace
 
 int main(int count, char** arguments) {
@@ -362,4 +400,5 @@ int main(int count, char** arguments) {
     MeasureGlides(plugin);
     MeasureBursts(plugin);
     MeasureRanges(plugin);
+    if (count > 2) Compare(plugin, arguments[2]);
 }

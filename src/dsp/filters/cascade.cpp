@@ -40,7 +40,12 @@ template<int N> void ProcessChain(TwIIRFilter* states, const float* in, float* o
     // The first section may get true silence.
     Biquad<double>& first = sections[0];
     if (std::fabs(first.d0) + std::fabs(first.d1) < 1e-30) first.d0 = first.d1 = 0;
-    for (int k = 0; k < N; ++k) states[k].biquad = sections[k];
+    for (int k = 0; k < N; ++k) {
+        // Many peaks in a row can overflow. That must not outlast the signal.
+        Biquad<double>& section = sections[k];
+        if (!(std::fabs(section.d0) + std::fabs(section.d1) < 1e15)) section.d0 = section.d1 = 0;
+        states[k].biquad = section;
+    }
 }
 
 } // namespace

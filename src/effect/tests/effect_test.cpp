@@ -164,6 +164,28 @@ TEST(Effect, FreezeOutlivesARestartByTheHost) {
     for (int i = 0; i < 4800; ++i) EXPECT_NEAR(after[i], frozen[i], 0.01);
 }
 
+TEST(Effect, FrozenLevelsAreSaved) {
+    Instance saved;
+    saved.Run(9600);
+    EXPECT_FALSE(saved.Save().GetSubItem("FrozenLevels"));
+    saved.effect->parameters[Effect::Freeze].value = 1;
+    saved.Run(9600);
+    TwXMLItem document = saved.Save();
+
+    Instance loaded;
+    loaded.effect->LoadSettings(document);
+    EXPECT_EQ(TextOf(loaded.Save()), TextOf(document)) << "before anything has sounded";
+    loaded.SetFormat(2, 48000);
+    saved.sample = 0;
+    const std::vector<float> expected = saved.Run(9600), sound = loaded.Run(9600);
+    EXPECT_GT(*std::max_element(expected.begin() + 4800, expected.end()), 0.05f);
+    for (int i = 4800; i < 9600; ++i) ASSERT_NEAR(sound[i], expected[i], 1e-2) << i;
+
+    document.GetSubItem("FrozenLevels")->text = "12x";
+    EXPECT_THROW(loaded.effect->LoadSettings(document), TwException);
+    EXPECT_EQ(TextOf(loaded.Save()), TextOf(saved.Save()));
+}
+
 TEST(Effect, MetersShowWhatReachesTheFilters) {
     Instance instance;
     instance.Run(1000);

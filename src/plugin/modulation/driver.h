@@ -44,7 +44,7 @@ public:
     void DeleteTarget(int index);
     /// Looks the parameters up again. Those that no longer exist go.
     void RemoveInvalidTargets();
-    /// False for a driver that has nothing to do: settings leave it out.
+    /// False for a driver that has nothing to do.
     bool IsUsed() {
         const Access access(*this);
         return targets.size() > 1 || targets[0].enabled;
@@ -100,30 +100,39 @@ protected:
     void SetTargets(std::vector<TwModulationTarget> replacement);
     void RefreshEditors();
 
-    /// All drivers of a kind, as items with a number from 0. `omitUnused` leaves out those that have nothing
-    /// to do. Reading leaves nothing of what was before. What cannot be read costs only itself; the result is
-    /// false then.
-    template<class Driver, class Store>
-    static bool StoreDrivers(const TwStoreContext& context, const TwString& name, std::span<Driver> drivers,
-                             bool omitUnused, const Store& store) {
+    /// What a new driver of this kind writes. Each one asks for it before anything happens to it.
+    template<class Driver> static const TwXMLItem& GetUntouched(Driver& driver) {
+        static const TwXMLItem untouched = [&] {
+            TwXMLItem item;
+            driver.Store({true, &item});
+            return item;
+        }();
+        return untouched;
+    }
+
+    /// All drivers of a kind, as items with a number from 0. `omitUntouched` leaves out those that are like
+    /// new ones. Reading leaves nothing of what was before. What cannot be read costs only itself; the result
+    /// is false then.
+    template<class Driver> static bool StoreDrivers(const TwStoreContext& context, const TwString& name,
+                                                    std::span<Driver> drivers, bool omitUntouched) {
         bool complete = true;
         for (size_t i = 0; i < drivers.size(); ++i) {
             const TwString itemName = name + TwString::FromInt32(static_cast<int32_t>(i));
-            TwXMLItem* item = nullptr;
-            if (context.saving) {
+            if (context.saving)
                 context.item->DeleteSubItemsByName(itemName);
-                if (!omitUnused || drivers[i].IsUsed()) item = context.item->AddSubItem(itemName);
-            } else {
+            else
                 drivers[i].Reset();
-                item = context.item->GetSubItem(itemName);
-            }
+            TwXMLItem* item =
+                context.saving ? context.item->AddSubItem(itemName) : context.item->GetSubItem(itemName);
             if (!item) continue;
             try {
-                store(drivers[i], TwStoreContext(context.saving, item));
+                drivers[i].Store({context.saving, item});
             } catch (...) {
                 SwallowException("TwModulationDriver::StoreDrivers");
                 complete = false;
             }
+            if (context.saving && omitUntouched && SaysTheSame(*item, GetUntouched(drivers[i])))
+                item->Delete();
         }
         return complete;
     }
@@ -144,6 +153,8 @@ private:
         mutable bool asking_ = false; // that parameter may ask back
     };
 
+    /// But for what changes by itself.
+    static bool SaysTheSame(const TwXMLItem& a, const TwXMLItem& b);
     void ShowRanges();
     double GetOwnValue(int parameter) const;
 

@@ -43,6 +43,7 @@ TwLFO::TwLFO(TwModulationHost& host, int index)
     }
     generator.lock = envelope.lock = &host.plugin.lockC;
     Reset();
+    GetUntouched(*this);
     host.plugin.children.Append(this);
 }
 

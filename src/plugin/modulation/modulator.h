@@ -63,9 +63,9 @@ public:
     void Reset();
     /// With `full`, the targets and whether it is enabled, too. Presets do without. When something cannot be
     /// read, everything else is, and then the exception is thrown.
-    void Store(const TwStoreContext& context, bool full);
+    void Store(const TwStoreContext& context, bool full = true);
     /// All modulators, as items "LFO0" and so on; see `StoreDrivers`.
-    static bool StoreAll(const TwStoreContext& context, std::span<TwLFO> modulators, bool omitUnused);
+    static bool StoreAll(const TwStoreContext& context, std::span<TwLFO> modulators, bool omitUntouched);
 
     double Get(Parameter::Index index) const { return parameters[index].Current(); }
     TwPluginParameter parameters[Parameter::Count];

@@ -143,7 +143,6 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
     step.Finish();
 }
 
-bool TwLFO::StoreAll(const TwStoreContext& context, std::span<TwLFO> modulators, bool omitUnused) {
-    return StoreDrivers(context, "LFO", modulators, omitUnused,
-                        [](TwLFO& modulator, const TwStoreContext& sub) { modulator.Store(sub, true); });
+bool TwLFO::StoreAll(const TwStoreContext& context, std::span<TwLFO> modulators, bool omitUntouched) {
+    return StoreDrivers(context, "LFO", modulators, omitUntouched);
 }

@@ -26,6 +26,7 @@ TwMultiParameter::TwMultiParameter(TwModulationHost& host, int index)
          {&value, &switchTime, &hostRanges[0][0], &hostRanges[0][1], &hostRanges[0][2]})
         record->randomizable = false;
     Reset();
+    GetUntouched(*this);
 }
 
 void TwMultiParameter::CreateAdapters() {

@@ -37,6 +37,5 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
 }
 
 bool TwMultiParameter::StoreAll(const TwStoreContext& context, std::span<TwMultiParameter> all) {
-    return StoreDrivers(context, "MultiParameter", all, true,
-                        [](TwMultiParameter& each, const TwStoreContext& sub) { each.Store(sub); });
+    return StoreDrivers(context, "MultiParameter", all, true);
 }

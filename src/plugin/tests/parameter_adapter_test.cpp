@@ -172,6 +172,48 @@ TEST(ParameterRamps, GlideWithinABlock) {
     EXPECT_EQ(bands.Current(), 100);
 }
 
+// The effect itself moves between the values that it gets for neighbouring blocks.
+TEST(ParameterRamps, AreNeverTooSteepForSmoothParameters) {
+    TestTable table;
+    TwPluginParameter record;
+    record.type = Type::Float;
+    record.glides = true;
+    struct Adapter : TwAutomationAdapter {
+        explicit Adapter(TwPluginParameter& record) : record(record) {}
+        void SetParameter(int, double value, bool) override { record.value = value; }
+        double GetParameter(int) override { return record.value; }
+        bool IsParameterInterpolated(int) override { return true; }
+        bool GlidesSmoothly(int) override { return true; }
+        TwWatchedValue GetWatchedValue(int) override { return &record.value; }
+        void SetRampValue(int, double value) override { heard = value; }
+        void FinishRamp(int, double target) override { heard = target; }
+        TwPluginParameter& record;
+        double heard = 0.0;
+    };
+    auto* adapter = static_cast<Adapter*>(table.AddParameter(std::make_unique<Adapter>(record)));
+    table.UpdateParameterIndices();
+    TwParameterRamps& ramps = table.ramps;
+    ramps.shortestGlide = 1000;
+    const auto play = [&](int count) {
+        EXPECT_FALSE(ramps.Start(count)); // needs no sub-blocks
+        ramps.Glide(count);
+        return adapter->heard;
+    };
+    play(100);
+    table.SetParameter(0, 0.25);
+    for (const double expected : {0.1, 0.2, 0.25, 0.25}) EXPECT_NEAR(play(100), expected, 1e-12);
+    table.SetParameter(0, 0.75);
+    EXPECT_NEAR(play(300), 0.55, 1e-12);
+    table.SetParameter(0, 0.5); // turns back on its way
+    EXPECT_NEAR(play(100), 0.5, 1e-12);
+    table.SetParameter(0, 1.0);
+    EXPECT_EQ(play(2000), 1.0);
+    table.SetParameter(0, 0.0);
+    play(100);
+    ramps.Restart();
+    EXPECT_EQ(play(100), 0.0);
+}
+
 TEST(ParameterRamps, LoseNothingThatArrivesMeanwhile) {
     TestTable table;
     TwLock lock;

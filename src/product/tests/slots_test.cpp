@@ -6,6 +6,7 @@
 
 #include <cmath>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -72,6 +73,23 @@ TEST_F(Slots, ChangeWhileTheSoundGoesOn) {
         if (i >= 40) changing.Send(0xC0, i % 2, 0); // all slots are alike
         const std::vector<float> sound = steady.Process(256);
         const std::vector<float>& same = changing.Process(256);
+        for (size_t k = 0; k < sound.size(); ++k) ASSERT_NEAR(same[k], sound[k], 1e-5) << i << ", " << k;
+    }
+    EXPECT_GT(Peak(steady.Process(256)), 1e-3f);
+}
+
+// Blocks go on with what they remember while others have the settings in hand.
+TEST_F(Slots, AreReplacedWhileTheSoundGoesOn) {
+    TestProduct changing, steady;
+    for (int i = 0; i < 40; ++i) {
+        const std::vector<float> sound = steady.Process(256);
+        std::vector<float> same;
+        if (i % 10 == 5) {
+            const TestProduct::SettingsAccess access(changing, TestProduct::SettingsAccess::Changing);
+            std::thread([&] { same = changing.Process(256); }).join();
+        } else {
+            same = changing.Process(256);
+        }
         for (size_t k = 0; k < sound.size(); ++k) ASSERT_NEAR(same[k], sound[k], 1e-5) << i << ", " << k;
     }
     EXPECT_GT(Peak(steady.Process(256)), 1e-3f);

@@ -86,6 +86,20 @@ TEST(Cascade, FollowsARedesignWithoutLosingItsDelays) {
     EXPECT_LT(out[0], 0.01f);
 }
 
+TEST(Cascade, RecoversFromAnOverflow) {
+    Filter<double> peaks[60];
+    for (Filter<double>& peak : peaks) peak.Design(Peak, 24, 1000, 48000, 0.5);
+    TwIIRFilter states[60];
+    std::vector<float> signal = Noise(480);
+    ProcessSections(peaks, 60, states, signal.data(), signal.data(), 480);
+    EXPECT_FALSE(std::isfinite(signal.back()));
+
+    for (Filter<double>& peak : peaks) peak.DesignPassThrough();
+    const std::vector<float> next = Noise(480);
+    ProcessSections(peaks, 60, states, next.data(), signal.data(), 480);
+    for (int i = 2; i < 480; ++i) ASSERT_NEAR(signal[i], next[i], 1e-6) << i;
+}
+
 TEST(Cascade, PrefilterFitsEverySampleRate) {
     TwFilterCascade<4> cascade;
     DesignSectionList(cascade, 44100, PsychoAcousticPrefilter);

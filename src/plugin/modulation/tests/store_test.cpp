@@ -163,7 +163,7 @@ TEST(ModulatorStore, DamageCostsOnlyWhatIsDamaged) {
     rig.Start(1, TwLFO::Random).sync.length.value = 4;
     TwXMLItem state("LFOs");
     EXPECT_TRUE(TwLFO::StoreAll({true, &state}, rig.modulators, true));
-    EXPECT_FALSE(state.GetSubItem("LFO2")); // not in use
+    EXPECT_FALSE(state.GetSubItem("LFO2")); // like a new one
 
     TwXMLItem& signal = *state.GetSubItem("LFO1")->GetSubItem("Signal");
     signal.AddSubItem("CustomSample")->text = "0123456789";
@@ -181,6 +181,33 @@ TEST(ModulatorStore, DamageCostsOnlyWhatIsDamaged) {
     EXPECT_FALSE(other.modulators[2].IsActive()); // has no item
     for (TwLFO& modulator : other.modulators) modulator.parameters[Parameter::Enabled].value = true;
     other.Run(1000);
+}
+
+// Whoever shapes them first and chooses parameters afterwards must not lose anything.
+TEST(ModulatorStore, KeepsWhatHasNoTargetYet) {
+    Rig rig;
+    rig.Run(1000);
+    TwXMLItem state("settings");
+    const auto store = [&](bool saving, Rig& owner) {
+        EXPECT_TRUE(TwLFO::StoreAll({saving, &state}, owner.modulators, true));
+        EXPECT_TRUE(TwMultiParameter::StoreAll({saving, &state}, owner.multiParameters));
+    };
+    store(true, rig);
+    EXPECT_EQ(state.GetSubItems().Count(), 0);
+
+    rig.modulators[1].parameters[Parameter::FollowerAttack].value = 0.5;
+    rig.modulators[2].GetFollower().sideChain.settings.threePhaseFiltering = true;
+    rig.modulators[3].currentPresetIndex = 2;
+    rig.multiParameters[0].name = "Wah";
+    store(true, rig);
+    EXPECT_EQ(state.GetSubItems().Count(), 3);
+
+    Rig other;
+    store(false, other);
+    EXPECT_EQ(other.modulators[1].parameters[Parameter::FollowerAttack].value, 0.5);
+    EXPECT_TRUE(other.modulators[2].GetFollower().sideChain.settings.threePhaseFiltering);
+    EXPECT_EQ(other.multiParameters[0].name, "Wah");
+    EXPECT_FALSE(other.modulators[1].IsUsed());
 }
 
 TEST(ModulatorStore, TargetsThatAreGoneDoNothing) {
