@@ -1,6 +1,7 @@
 #include "gui/controls/button.h"
 
 #include "core/formatter.h"
+#include "gui/raster/shades.h"
 #include "io/xml.h"
 #include "values/enum.h"
 
@@ -127,16 +128,13 @@ void TwButton::DrawBackground(TwDrawer& drawer) {
     TwColor color = drawer.GetStdColor(overlayColor);
     int strength = hasIdleOverlay ? 10 : 0;
     if (state & TwDrawPressed) {
-        color.red = 255 - color.red;
-        color.green = 255 - color.green;
-        color.blue = 255 - color.blue;
+        color = Complement(color);
         strength = 230;
     } else if (state & TwDrawHovered) {
         strength = 30;
     }
     if (strength == 0) return;
-    color.alpha = (color.alpha + 1) * strength >> 8;
-    color.alpha = (color.alpha + 1) * drawer.GetControlAlpha() >> 8;
+    color = Fade(Fade(color, strength), drawer.GetControlAlpha());
     drawer.FillRectangle(GetBounds(), color, TwColorOp::Alphablend);
 }
 

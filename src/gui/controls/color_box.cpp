@@ -1,5 +1,7 @@
 #include "gui/controls/color_box.h"
 
+#include "gui/raster/shades.h"
+
 TwColorBox::TwColorBox(TwControl* parent, const TwString& name)
     : TwColorBox(parent, name, TwContentData::FromText({}, TwTextMiddle | TwTextSingleLine), true) {}
 
@@ -21,8 +23,7 @@ void TwColorBox::Paint(TwDrawer& drawer) {
     const TwRect client = GetClientRect();
     const TwRect rect{client.left + inset, client.top + inset, client.right - inset, client.bottom - inset};
     TwColor fill = color.alpha ? color : drawer.GetStdColor(standardColor);
-    for (const int strength : {int(opacity), drawer.GetControlAlpha()})
-        fill.alpha = uint8_t((fill.alpha + 1) * strength >> 8);
+    fill = Fade(Fade(fill, opacity), drawer.GetControlAlpha());
     if (cornerRadius > 0)
         drawer.FillRoundRectangle(rect, cornerRadius, fill, TwColorOp::Alphablend);
     else
