@@ -1,7 +1,6 @@
 // What the modulators cost: four of them with three targets each, in pieces of 32 samples.
 #include "plugin/modulation/modulator.h"
 #include "plugin/parameter_creation.h"
-#include "values/enum.h"
 
 #include <chrono>
 #include <cmath>
@@ -46,7 +45,6 @@ int main() {
             for (TwLFO& modulator : modulators) modulator.ProcessBlock({}, inputs, Piece, 2);
         }
         const std::chrono::duration<double> used = std::chrono::steady_clock::now() - start;
-        std::printf("%-14s %6.3f %% of a core\n", TwVocabularies::ModulatorMode.names[mode],
-                    100 * used.count() / Seconds);
+        std::printf("%-14s %6.3f %% of a core\n", TwLFO::ModeNames[mode], 100 * used.count() / Seconds);
     }
 }

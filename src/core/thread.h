@@ -21,6 +21,8 @@
 class TwThread : public TwEventTarget {
 public:
     enum Priority { Idle, Lowest, Low, Normal, High, Highest, Critical };
+    static constexpr const char* PriorityNames[Critical + 1] = {"Idle", "Lowest",  "Low",     "Normal",
+                                                                "High", "Highest", "Critical"};
     static constexpr uint32_t NoLimit = 0xFFFFFFFF;
     static constexpr int NoExitCode = -2;
 

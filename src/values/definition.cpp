@@ -1,7 +1,8 @@
 #include "values/definition.h"
 
+#include "core/thread.h"
 #include "io/xml.h"
-#include "values/list_value.h"
+#include "values/languages.h"
 #include "values/number_kinds.h"
 
 namespace {
@@ -9,14 +10,8 @@ namespace {
 using Value = std::unique_ptr<TwValue>;
 
 template<class T> Value Make() { return std::make_unique<T>(); }
-template<const TwVocabulary& Vocabulary> Value MakeEnum() {
-    return std::make_unique<TwValueEnum>(Vocabulary);
-}
 
-constexpr struct {
-    const char* type;
-    Value (*create)();
-} kinds[] = {
+constexpr TwValueKind kinds[] = {
     {"int", Make<TwValueNumber<int32_t>>},
     {"int32", Make<TwValueNumber<int32_t>>},
     {"int64", Make<TwValueNumber<int64_t>>},
@@ -33,31 +28,21 @@ constexpr struct {
     {"panorama", Make<TwValuePan>},
     {"pitch", Make<TwValuePitch>},
     {"timems", Make<TwValueTimeMS>},
-    {"stdicon", MakeEnum<TwVocabularies::StdIcon>},
-    {"stdbitmap", MakeEnum<TwVocabularies::StdBitmap>},
-    {"stdcursor", MakeEnum<TwVocabularies::StdCursor>},
-    {"stdfont", MakeEnum<TwVocabularies::StdFont>},
-    {"stdcolor", MakeEnum<TwVocabularies::StdColor>},
-    {"horizontalobjectlayout", MakeEnum<TwVocabularies::HorizontalObjectLayout>},
-    {"verticalobjectlayout", MakeEnum<TwVocabularies::VerticalObjectLayout>},
-    {"language", MakeEnum<TwVocabularies::Language>},
-    {"country", MakeEnum<TwVocabularies::Country>},
-    {"threadpriority", MakeEnum<TwVocabularies::ThreadPriority>},
-    {"controltype", MakeEnum<TwVocabularies::ControlType>},
-    {"captiontype", MakeEnum<TwVocabularies::CaptionType>},
-    {"modalvalue", MakeEnum<TwVocabularies::ModalValue>},
-    {"checkboxstate", MakeEnum<TwVocabularies::CheckBoxState>},
+    {"language", MakeChoice<TwLanguages>},
+    {"country", MakeChoice<TwCountries>},
+    {"threadpriority", MakeChoice<TwVocabularyOf<TwThread::PriorityNames>>},
 };
 
 } // namespace
 
-std::unique_ptr<TwValue> CreateValue(const TwXMLItem& element) {
+std::unique_ptr<TwValue> CreateValue(const TwXMLItem& element, std::span<const TwValueKind> more) {
     const TwString type = element.GetRequiredAttribute("type");
-    for (const auto& kind : kinds) {
-        if (CompareNoCase(type, TwString::Literal(kind.type)) != 0) continue;
-        Value value = kind.create();
-        value->LoadDefinition(element);
-        return value;
-    }
+    for (const std::span<const TwValueKind> known : {std::span<const TwValueKind>(kinds), more})
+        for (const TwValueKind& kind : known) {
+            if (CompareNoCase(type, TwString::Literal(kind.type)) != 0) continue;
+            Value value = kind.create();
+            value->LoadDefinition(element);
+            return value;
+        }
     return nullptr;
 }

@@ -1,12 +1,23 @@
 #pragma once
 
-#include "values/value.h"
+#include "values/list_value.h"
 
 #include <memory>
+#include <span>
+
+/// A type that definitions can name. Its value starts as new.
+struct TwValueKind {
+    const char* type;
+    std::unique_ptr<TwValue> (*create)();
+};
+template<const TwVocabulary& Choices> std::unique_ptr<TwValue> MakeChoice() {
+    return std::make_unique<TwValueEnum>(Choices);
+}
 
 /// Makes the value that an element of an XML-built window describes:
 ///
 ///     <value type="volume" id="Gain" min="0" max="2" default="1"/>
 ///
-/// Null for an unknown type; an element without type throws.
-std::unique_ptr<TwValue> CreateValue(const TwXMLItem& element);
+/// `more` are kinds that are known only to the caller. Null for an unknown type; an element without type
+/// throws.
+std::unique_ptr<TwValue> CreateValue(const TwXMLItem& element, std::span<const TwValueKind> more = {});

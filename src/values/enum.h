@@ -68,17 +68,6 @@ void StoreEnum(const TwStoreContext& context, const TwString& name, int32_t& cho
                const TwVocabulary& vocabulary, int32_t defaultChoice,
                TwStoreContext::Rule rule = TwStoreContext::WriteAlways);
 
-/// The vocabularies of windows, and those without an enumeration.
-namespace TwVocabularies {
-
-// Styles and windows.
-extern const TwVocabulary StdIcon, StdBitmap, StdCursor, StdFont, StdColor, StyleMetric,
-    HorizontalObjectLayout, VerticalObjectLayout, ControlType, CaptionType, ModalValue, CheckBoxState,
-    ColorOp, BitmapFill, Alignment;
-extern const TwVocabulary Language, Country, ThreadPriority;
-
-} // namespace TwVocabularies
-
 /// The hash of up to `prefixLength` characters of `text`, anything that has them by index.
 template<class Text> constexpr uint32_t HashIdentifier(const Text& text, int length, int prefixLength) {
     uint32_t hash = 1;

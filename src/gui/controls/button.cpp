@@ -160,7 +160,7 @@ TwButtonWithInfo::TwButtonWithInfo(TwControl* parent, const TwString& name, cons
                                    const TwString& description, std::optional<TwStdIcon> icon)
     : TwButton(parent, name, TwContent::Create()) {
     const TwString image = icon ? Format("<img icon={0} align=center valign=center>",
-                                         TwVocabularies::StdIcon.GetName(static_cast<int>(*icon)))
+                                         TwVocabularyOf<TwStdIconNames>.GetName(static_cast<int>(*icon)))
                                 : TwString();
     SetContent(MarkupContent(Format("<tr padding=0 cellspaces=0 height=100%>"
                                     "<td valign=center width=MaxStdIconSizeX padding=3>{0}</td>"

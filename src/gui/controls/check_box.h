@@ -9,6 +9,7 @@ class TwCheckBoxGroup;
 class TwCheckBox : public TwControlContent {
 public:
     enum State : int32_t { Off, On, Grayed };
+    static constexpr const char* StateNames[Grayed + 1] = {"off", "on", "grayed"};
 
     TwCheckBox(TwControl* parent, const TwString& name, TwContent content,
                const TwLinkedValue<int32_t>& state = Off);

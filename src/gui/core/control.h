@@ -28,6 +28,10 @@ enum TwDrawState : uint8_t {
 
 /// How a control lies in a place that is larger than it; centred where nothing is said.
 enum TwAlignmentFlag : uint8_t { TwAlignLeft = 1, TwAlignRight = 2, TwAlignTop = 4, TwAlignBottom = 8 };
+/// Of each sum of them. Two are none.
+inline constexpr const char* TwAlignmentNames[TwAlignRight + TwAlignBottom + 1] = {
+    "center,center", "left,center", "right,center",  "yyy",         "center,top",  "left,top",
+    "right,top",     "xxx",         "center,bottom", "left,bottom", "right,bottom"};
 
 /// An element of a window: it has a place in its parent, a look that the style gives it, and handles what the
 /// user does there.

@@ -56,7 +56,7 @@ public:
     virtual double PositionToFraction(const TwControl& control, int x) const = 0;
     /// Of a rotator or a knob.
     virtual void DrawDial(const TwControl& control, TwDrawer& drawer, double value) = 0;
-    /// States as in `TwVocabularies::CheckBoxState`.
+    /// States as in `TwCheckBox::State`.
     virtual void DrawCheckBox(const TwControl& control, TwDrawer& drawer, int state, bool radio) = 0;
     struct ScrollBarSizes {
         int arrow = 0, minimalThumb = 0;

@@ -8,6 +8,8 @@
 
 /// What a window ends with; buttons have one of these.
 enum class TwModalValue : uint32_t { None, Ok, Cancel, Yes, No, Count };
+inline constexpr const char* TwModalValueNames[int(TwModalValue::Count)] = {"none", "ok", "cancel", "yes",
+                                                                            "no"};
 
 /// The root of a tree of controls: the editor inside the host's window, a dialog, a menu.
 ///

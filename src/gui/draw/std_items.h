@@ -1,5 +1,4 @@
-// What every style has to offer, by number. The names, as style files and markup have them, are vocabularies
-// in the same order.
+// What every style has to offer, by number. The names are those of style files and markup.
 #pragma once
 
 #include <cstdint>
@@ -60,9 +59,21 @@ enum class TwStdIcon : int32_t {
     Phone,
     Count
 };
+inline constexpr const char* TwStdIconNames[int(TwStdIcon::Count)] = {
+    "left",          "right",          "up",        "down",        "add",     "delete",
+    "moveup",        "movedown",       "duplicate", "report",      "list",    "eye",
+    "plus",          "minus",          "mul",       "div",         "close",   "maximize",
+    "unmaximize",    "minimize",       "help",      "collapse",    "load",    "save",
+    "saveas",        "deletefile",     "directory", "directoryup", "cancel",  "ok",
+    "default",       "enable",         "pencil",    "selector",    "eraser",  "arrow",
+    "clipboardcopy", "clipboardpaste", "process",   "play",        "pause",   "zoomin",
+    "zoomout",       "zoomdefault",    "bullet1",   "bullet2",     "bullet3", "checkboxoff",
+    "checkboxon",    "checkboxgrayed", "www",       "mail",        "phone"};
 
 /// The large pictures of messages.
 enum class TwStdBitmap : int32_t { Yes, No, Notice, Question, Exclamation, Count };
+inline constexpr const char* TwStdBitmapNames[int(TwStdBitmap::Count)] = {"yes", "no", "notice", "question",
+                                                                          "exclamation"};
 
 enum class TwStdCursor : int32_t {
     Arrow,
@@ -81,6 +92,9 @@ enum class TwStdCursor : int32_t {
     Hollow,
     Count
 };
+inline constexpr const char* TwStdCursorNames[int(TwStdCursor::Count)] = {
+    "arrow",  "wait",      "cross", "ibeam", "link",    "no",      "pen",
+    "eraser", "selection", "move",  "size",  "arrowud", "arrowlr", "hollow"};
 
 enum class TwStdFont : int32_t {
     OfControl = -1, // that of the control which is painted
@@ -94,9 +108,13 @@ enum class TwStdFont : int32_t {
     Large4,
     Count
 };
+inline constexpr const char* TwStdFontNames[int(TwStdFont::Count)] = {"normal", "bold",   "italic", "small",
+                                                                      "large1", "large2", "large3", "large4"};
 
 /// The first five follow a control whose look is inverted; the others are signal colours.
 enum class TwStdColor : int32_t { Text, Shape, Highlight, Light, Dark, Red, Green, Blue, Count };
+inline constexpr const char* TwStdColorNames[int(TwStdColor::Count)] = {"text", "shape", "highlight", "light",
+                                                                        "dark", "red",   "green",     "blue"};
 
 /// The look that a control asks its style for.
 enum class TwControlType : uint8_t {
@@ -124,8 +142,15 @@ enum class TwControlType : uint8_t {
     MenuBar,
     Count
 };
+inline constexpr const char* TwControlTypeNames[int(TwControlType::Count)] = {
+    "empty",       "nobackground",  "window",   "panel",    "control",     "static",
+    "button",      "captionbutton", "checkbox", "tracker",  "rotator",     "knob",
+    "hscrollbar",  "vscrollbar",    "edit",     "switcher", "progressbar", "listbox",
+    "treecontrol", "tabset",        "menu",     "menubar"};
 
 enum class TwCaptionType : uint8_t { None, Small, Normal, Large, Count };
+inline constexpr const char* TwCaptionTypeNames[int(TwCaptionType::Count)] = {"none", "small", "normal",
+                                                                              "large"};
 
 enum class TwStyleMetric : int32_t {
     LayoutSpace,
@@ -157,3 +182,30 @@ enum class TwStyleMetric : int32_t {
     WindowBorderSizeY,
     Count
 };
+inline constexpr const char* TwStyleMetricNames[int(TwStyleMetric::Count)] = {"deflayoutspace",
+                                                                              "scrollerlayoutspace",
+                                                                              "xspaceintwcontent",
+                                                                              "yspaceintwcontent",
+                                                                              "xborderintwcontent",
+                                                                              "yborderintwcontent",
+                                                                              "defaultlistboxitemheight",
+                                                                              "listboxitemcheckboxsize",
+                                                                              "defaulttreeitemheight",
+                                                                              "treeitemcheckboxsize",
+                                                                              "alphaenabled",
+                                                                              "alphadisabled",
+                                                                              "tabsetleftsize",
+                                                                              "tabsetrightsize",
+                                                                              "tabsetoverlapsize",
+                                                                              "menubarleftsize",
+                                                                              "menubarrightsize",
+                                                                              "menubaroverlapsize",
+                                                                              "checkboxiconsize",
+                                                                              "maxstdiconsizex",
+                                                                              "maxstdiconsizey",
+                                                                              "maxstdbitmapsizex",
+                                                                              "maxstdbitmapsizey",
+                                                                              "hsplittersize",
+                                                                              "vsplittersize",
+                                                                              "windowbordersizex",
+                                                                              "windowbordersizey"};

@@ -10,7 +10,7 @@ public:
     virtual TwContent GetContent() const = 0;
     /// Finds it again when a window restores its state; rows without one are not remembered.
     virtual TwString GetId() const { return {}; }
-    /// States as in `TwVocabularies::CheckBoxState`.
+    /// States as in `TwCheckBox::State`.
     virtual int GetCheck() const { return check_; }
     virtual void SetCheck(int check) { check_ = uint8_t(check); }
 

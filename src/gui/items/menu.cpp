@@ -19,7 +19,8 @@ namespace {
 
 TwString GetImage(const TwMenu::Icon& icon) {
     if (!icon) return {};
-    return Format("<img icon={0} align=center valign=center>", TwVocabularies::StdIcon.GetName(int(*icon)));
+    return Format("<img icon={0} align=center valign=center>",
+                  TwVocabularyOf<TwStdIconNames>.GetName(int(*icon)));
 }
 
 TwVector2DT<int> GetSizeWithin(const TwContentData& content, TwDrawer& drawer, int width) {

@@ -49,6 +49,23 @@ enum class TwColorOp : uint32_t {
     DarkenByContrast,
     AddAndOverflow,
 };
+inline constexpr const char* TwColorOpNames[int(TwColorOp::AddAndOverflow) + 1] = {"None",
+                                                                                   "Alphablend",
+                                                                                   "Modulate",
+                                                                                   "Copy",
+                                                                                   "Overlay",
+                                                                                   "Color",
+                                                                                   "Invert",
+                                                                                   "Add",
+                                                                                   "Subtract",
+                                                                                   "Lighten",
+                                                                                   "Darken",
+                                                                                   "Difference",
+                                                                                   "IncContrast",
+                                                                                   "DecContrast",
+                                                                                   "LightenByContrast",
+                                                                                   "DarkenByContrast",
+                                                                                   "AddAndOverflow"};
 
 inline TwColor::HSV TwColor::ToHSV() const {
     const int b = blue, g = green, r = red;

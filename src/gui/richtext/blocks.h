@@ -79,6 +79,8 @@ struct TwSTMLSize {
 
 /// Where something lies in a place that is larger.
 enum class TwSTMLAlignment : uint8_t { Start, Center, End };
+inline constexpr const char* TwSTMLAlignXNames[int(TwSTMLAlignment::End) + 1] = {"Left", "Center", "Right"};
+inline constexpr const char* TwSTMLAlignYNames[int(TwSTMLAlignment::End) + 1] = {"Top", "Center", "Bottom"};
 
 /// A rectangle that draws itself: a block, or in place of a character.
 class TwSTMLObject final : public TwSTMLItem {

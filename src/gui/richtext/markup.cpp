@@ -17,7 +17,7 @@ int ReadNumber(const TwString& text) {
 TwSTMLSize ReadSize(const TwString& text) {
     if (text.IsEmpty()) return {};
     if (text[0] < u'0' || text[0] > u'9')
-        return {TwSTMLSize::Metric, ParseEnum(TwVocabularies::StyleMetric, text)};
+        return {TwSTMLSize::Metric, ParseEnum(TwVocabularyOf<TwStyleMetricNames>, text)};
     return {text.FindChar(u'%') >= 0 ? TwSTMLSize::Percent : TwSTMLSize::Pixels, ReadNumber(text)};
 }
 
@@ -59,8 +59,8 @@ template<auto Member, const TwVocabulary& Names> constexpr auto Name = [](auto& 
     block.*Member = std::remove_reference_t<decltype(block.*Member)>(ParseEnum(Names, text));
 };
 
-constexpr auto& AlignNames = TwVocabularies::HorizontalObjectLayout;
-constexpr auto& ValignNames = TwVocabularies::VerticalObjectLayout;
+constexpr auto& AlignNames = TwVocabularyOf<TwSTMLAlignXNames>;
+constexpr auto& ValignNames = TwVocabularyOf<TwSTMLAlignYNames>;
 
 constexpr Attribute<TwSTMLParagraph> ParagraphAttributes[] = {
     {"singleline", Number<&TwSTMLParagraph::singleLine>},
@@ -98,7 +98,7 @@ constexpr Attribute<TwSTMLObject> ObjectAttributes[] = {
 
 constexpr Attribute<TwSTMLObject> LineAttributes[] = {
     {"size", Number<&TwSTMLObject::thickness>},
-    {"color", Name<&TwSTMLObject::lineColor, TwVocabularies::StdColor>},
+    {"color", Name<&TwSTMLObject::lineColor, TwVocabularyOf<TwStdColorNames>>},
     {"alpha", Number<&TwSTMLObject::lineAlpha>},
     {"hspace", Number<&TwSTMLObject::spaceX>},
     {"vspace", Number<&TwSTMLObject::spaceY>},
@@ -122,11 +122,11 @@ constexpr Attribute<TwSTMLObject> ImageAttributes[] = {
     {"id", ReadImageId},
     {"icon",
      [](TwSTMLObject& image, const TwString& text) {
-         image.source = TwStdIcon(ParseEnum(TwVocabularies::StdIcon, text));
+         image.source = TwStdIcon(ParseEnum(TwVocabularyOf<TwStdIconNames>, text));
      }},
     {"bitmap",
      [](TwSTMLObject& image, const TwString& text) {
-         image.source = TwStdBitmap(ParseEnum(TwVocabularies::StdBitmap, text));
+         image.source = TwStdBitmap(ParseEnum(TwVocabularyOf<TwStdBitmapNames>, text));
      }},
 };
 

@@ -87,8 +87,8 @@ static void ReadSizes(const TwXMLItem& root, TwVector2DT<double> scale, Size* de
         ReadNumber(*defaults, axis, defaultLength);
         ReadNumber(*minimals, axis, minimalLength);
         // Below panels nothing has a size of its own.
-        for (int type = int(TwControlType::Panel); type < TwVocabularies::ControlType.count; ++type) {
-            const TwString name = TwVocabularies::ControlType.GetName(type) + TwString::Literal(axis);
+        for (int type = int(TwControlType::Panel); type < TwVocabularyOf<TwControlTypeNames>.count; ++type) {
+            const TwString name = TwVocabularyOf<TwControlTypeNames>.GetName(type) + TwString::Literal(axis);
             int& minimal = minimalSizes[type].*field;
             minimal = defaultLength;
             ReadNumber(*minimals, name, minimal);
@@ -103,7 +103,7 @@ static void ReadSizes(const TwXMLItem& root, TwVector2DT<double> scale, Size* de
 static void ReadMetrics(const TwXMLItem& root, TwVector2DT<double> scale, int* metrics) {
     using enum TwStyleMetric;
     for (int i = 0; i < int(TwStyleMetric::Count); ++i)
-        ReadNumber(root, TwVocabularies::StyleMetric.GetName(i), metrics[i]);
+        ReadNumber(root, TwVocabularyOf<TwStyleMetricNames>.GetName(i), metrics[i]);
     for (const TwStyleMetric metric : {VSplitterSize, ContentSpaceX, ContentBorderX, WindowBorderSizeX,
                                        MaxStdIconSizeX, MaxStdBitmapSizeX})
         metrics[int(metric)] = int(metrics[int(metric)] * scale.x);
@@ -132,14 +132,14 @@ TwBaseStyle::Tables TwBaseStyle::ReadTables() const {
     const TwXMLItem* const colors = root.GetOrAddSubItem("colors");
     for (int i = 0; i < int(TwStdColor::Count); ++i)
         tables.colors[i] =
-            TwColor::FromHexString(colors->GetRequiredAttribute(TwVocabularies::StdColor.GetName(i)));
+            TwColor::FromHexString(colors->GetRequiredAttribute(TwVocabularyOf<TwStdColorNames>.GetName(i)));
     int i = 0;
     for (const char* name : {"disabledalpha", "focusedalpha", "highlightedalpha", "clickedalpha"})
         ReadFraction(*colors, name, tables.alphaFactors[i++]);
 
     TwXMLItem* const rendering = root.GetOrAddSubItem("contentrendering");
     for (int type = 0; type < TypeCount; ++type) {
-        const TwXMLItem* item = rendering->GetOrAddSubItem(TwVocabularies::ControlType.GetName(type));
+        const TwXMLItem* item = rendering->GetOrAddSubItem(TwVocabularyOf<TwControlTypeNames>.GetName(type));
         tables.inverted[type] = -1;
         tables.textShadows[type] = 100;
         ReadNumber(*item, "invert", tables.inverted[type]);
@@ -239,15 +239,15 @@ TwBaseStyle::Assets TwBaseStyle::ReadAssets(TwVector2DT<double> scale) const {
         for (int i = 0; i < names.count; ++i)
             icons[i] = ReadIcon(definition, TwString::Literal(kind) + names.GetName(i), scale, isInverted);
     };
-    readIcons("icon", TwVocabularies::StdIcon, "inverticons", assets.icons);
-    readIcons("bitmap", TwVocabularies::StdBitmap, "invertbitmaps", assets.bitmaps);
+    readIcons("icon", TwVocabularyOf<TwStdIconNames>, "inverticons", assets.icons);
+    readIcons("bitmap", TwVocabularyOf<TwStdBitmapNames>, "invertbitmaps", assets.bitmaps);
 
     const TwXMLItem* const fonts = root.GetRequiredSubItem("fonts");
     for (int i = 0; i < int(TwStdFont::Count); ++i) {
         const bool isMissing = i == int(TwStdFont::Large4) && !fonts->GetSubItem("large4");
         const int source = isMissing ? int(TwStdFont::Large3) : i;
         assets.fonts[i] =
-            ReadFont(definition, *fonts->GetRequiredSubItem(TwVocabularies::StdFont.GetName(source)),
+            ReadFont(definition, *fonts->GetRequiredSubItem(TwVocabularyOf<TwStdFontNames>.GetName(source)),
                      isMissing ? 3.0f : 1.0f, scale);
     }
     return assets;
@@ -257,7 +257,7 @@ TwBaseStyle::Assets TwBaseStyle::ReadAssets(TwVector2DT<double> scale) const {
 void TwBaseStyle::ReadCursors() {
     std::unique_ptr<TwCursorImage> cursors[int(TwStdCursor::Count)];
     for (int i = 0; i < int(TwStdCursor::Count); ++i) {
-        const TwString id = "cursor" + TwVocabularies::StdCursor.GetName(i);
+        const TwString id = "cursor" + TwVocabularyOf<TwStdCursorNames>.GetName(i);
         const TwXMLItem& item = *GetDefinition().resources.GetResource(id)->element;
         cursors[i] = std::make_unique<TwCursorImage>();
         cursors[i]->image = *GetDefinition().GetPicture(id);

@@ -18,8 +18,8 @@ static int ReadRequiredNumber(const TwXMLItem& item, const char* name) {
 void TwCaptionTexture::Load(const TwXMLItem& item, TwTextureSource& source) {
     TwTextureElement::Load(item, source);
     ReadColor(item, "captiontextcolor", textColor);
-    ReadEnum(item, "captiontextop", TwVocabularies::ColorOp, textOp);
-    ReadEnum(item, "captionfont", TwVocabularies::StdFont, font);
+    ReadEnum(item, "captiontextop", TwColorOps, textOp);
+    ReadEnum(item, "captionfont", TwVocabularyOf<TwStdFontNames>, font);
     height = imageHeight = ReadRequiredNumber(item, "captionheight");
     for (const auto& [name, field] : {std::pair("captionimageheight", &imageHeight),
                                       {"topborder", &topBorder},

@@ -6,6 +6,7 @@
 #include "core/thread.h"
 #include "io/xml.h"
 #include "values/definition.h"
+#include "values/languages.h"
 #include "values/list_value.h"
 #include "values/number_kinds.h"
 
@@ -16,35 +17,20 @@
 
 namespace {
 
-namespace V = TwVocabularies;
-
 constexpr const char* Ranges[] = {"Up and down", "Full range", "Up only", "Down only", "Interval"};
 constexpr const char* Speeds[] = {"Slowest", "Slow",    "Medium", "Fast",
                                   "Fastest", "Extreme", "Custom", "Custom (logarithmic)"};
+constexpr const char* Icons[] = {"yes", "no", "notice", "question", "exclamation"};
+constexpr const char* Fonts[] = {"normal", "bold", "italic", "small", "large1", "large2", "large3", "large4"};
+constexpr const char* Operations[] = {"None", "Alphablend", "Modulate", "Copy", "Overlay", "Color"};
+constexpr const TwVocabulary &Icon = TwVocabularyOf<Icons>, &Font = TwVocabularyOf<Fonts>;
+constexpr TwVocabulary Operation = MakeVocabulary<Operations>(1, 0, "TwColorOp");
 constexpr const TwVocabulary& RangeMode = TwVocabularyOf<Ranges>;
 constexpr TwVocabulary Speed = MakeVocabulary<Speeds>(3, 3);
 
 const TwVocabulary* const AllVocabularies[] = {
-    &V::StdIcon,
-    &V::StdBitmap,
-    &V::StdCursor,
-    &V::StdFont,
-    &V::StdColor,
-    &V::HorizontalObjectLayout,
-    &V::VerticalObjectLayout,
-    &V::ControlType,
-    &V::CaptionType,
-    &V::ModalValue,
-    &V::CheckBoxState,
-    &V::ColorOp,
-    &V::BitmapFill,
-    &V::Alignment,
-    &V::Language,
-    &V::Country,
-    &V::ThreadPriority,
-    &RangeMode,
-    &Speed,
-};
+    &Icon,        &Font,      &Operation, &TwLanguages,
+    &TwCountries, &RangeMode, &Speed,     &TwVocabularyOf<TwThread::PriorityNames>};
 
 TEST(Vocabulary, FindsEveryIdentifierInAnyCase) {
     for (const TwVocabulary* vocabulary : AllVocabularies)
@@ -58,10 +44,9 @@ TEST(Vocabulary, FindsEveryIdentifierInAnyCase) {
 TEST(Vocabulary, OtherTextsMeanWhatEachSays) {
     for (const TwVocabulary* vocabulary : AllVocabularies) {
         SCOPED_TRACE(vocabulary->names[0]);
-        const bool strict =
-            vocabulary == &V::ColorOp || vocabulary == &V::BitmapFill || vocabulary == &V::Alignment;
+        const bool strict = vocabulary == &Operation;
         const int fallback = vocabulary == &Speed ? 3 : 0;
-        EXPECT_EQ(ParseEnum(*vocabulary, {}), vocabulary == &V::ColorOp ? 1 : fallback);
+        EXPECT_EQ(ParseEnum(*vocabulary, {}), vocabulary == &Operation ? 1 : fallback);
         for (const TwString& text : {TwString("nothing of this"), vocabulary->GetName(1) + " "}) {
             if (strict)
                 EXPECT_THROW(ParseEnum(*vocabulary, text), TwException);
@@ -70,7 +55,7 @@ TEST(Vocabulary, OtherTextsMeanWhatEachSays) {
         }
     }
     try {
-        ParseEnum(V::ColorOp, "Mix");
+        ParseEnum(Operation, "Mix");
         FAIL();
     } catch (const TwException& e) {
         EXPECT_EQ(e.message, "Invalid TwColorOp identifier to parse (Mix).");
@@ -82,31 +67,29 @@ TEST(Vocabulary, NumbersAreThoseOfDocuments) {
         const TwVocabulary& vocabulary;
         const char* name;
         int number;
-    } cases[] = {{V::Language, "Nynorsk", 141}, {V::Language, "C", 1},    {V::Country, "Zimbabwe", 240},
-                 {V::StdIcon, "phone", 52},     {V::Alignment, "yyy", 3}, {RangeMode, "Up only", 2},
-                 {RangeMode, "Full", 0},        {Speed, "Custom", 6},     {V::StdFont, "Large 4", 0}};
+    } cases[] = {{TwLanguages, "Nynorsk", 141}, {TwLanguages, "C", 1},  {TwCountries, "Zimbabwe", 240},
+                 {RangeMode, "Up only", 2},     {RangeMode, "Full", 0}, {Speed, "Custom", 6},
+                 {Font, "Large 4", 0}};
     for (const auto& c : cases)
         EXPECT_EQ(ParseEnum(c.vocabulary, TwString::Literal(c.name)), c.number) << c.name;
-    EXPECT_EQ(V::ThreadPriority.GetName(TwThread::Critical), "Critical");
 }
 
 TEST(Vocabulary, ForgivesAccentsBehindTheHashedPrefix) {
     const std::pair<const TwVocabulary&, int> prefixes[] = {
-        {RangeMode, 2},   {V::ControlType, 1}, {V::ColorOp, 8}, {V::StdIcon, 11},
-        {V::Language, 9}, {V::Country, 10},    {Speed, 6}};
+        {RangeMode, 2}, {TwLanguages, 9}, {TwCountries, 10}, {Speed, 6}};
     for (const auto& [vocabulary, length] : prefixes) EXPECT_EQ(vocabulary.prefixLength, length);
     constexpr TwIdentifierIndex index(Ranges);
     EXPECT_TRUE(std::ranges::equal(index.slots, std::array{2, 4, 0, 1, 3}));
     EXPECT_TRUE(std::ranges::equal(index.next, std::array{5, 0, 1, 5, 5}));
-    EXPECT_EQ(ParseEnum(V::StdBitmap, u"exclamatión"), 4);
-    EXPECT_EQ(ParseEnum(V::StdBitmap, u"éxclamation"), 0);
+    EXPECT_EQ(ParseEnum(Icon, u"exclamatión"), 4);
+    EXPECT_EQ(ParseEnum(Icon, u"éxclamation"), 0);
 }
 
 TEST(EnumValue, KeepsToItsIdentifiers) {
     int number = 60;
-    TwValueEnum icon(V::StdIcon, &number);
-    EXPECT_EQ(number, 52);
-    EXPECT_EQ(icon.defaultValue, 52);
+    TwValueEnum icon(Icon, &number);
+    EXPECT_EQ(number, 4);
+    EXPECT_EQ(icon.defaultValue, 4);
 
     TwValueEnum mode(RangeMode);
     EXPECT_TRUE(mode.SetNormalized(0.6));
@@ -122,7 +105,7 @@ TEST(EnumValue, KeepsToItsIdentifiers) {
 
 TEST(EnumValue, IsStoredByIdentifier) {
     TwXMLItem item;
-    TwValueEnum font(V::StdFont, 4);
+    TwValueEnum font(Font, 4);
     font.Save(item);
     EXPECT_EQ(item.GetAttribute("value"), "large1");
     item.SetAttribute("value", "LARGE4");
@@ -199,11 +182,13 @@ TEST(Definition, MakesTheDescribedValue) {
     EXPECT_EQ(number->maxIncrement, 50);
     EXPECT_EQ(number->GetDisplayText(), "0 x");
 
-    const auto state =
-        CreateValue(Definition({{"type", "CheckBoxState"}, {"default", "grayed"}, {"value", "ON"}}));
-    EXPECT_EQ(state->GetDisplayText(), "on");
-    state->SetDefault();
-    EXPECT_EQ(state->GetDisplayText(), "grayed");
+    constexpr TwValueKind more[] = {{"sort", MakeChoice<Icon>}};
+    const TwXMLItem sort = Definition({{"type", "Sort"}, {"default", "question"}, {"value", "NO"}});
+    EXPECT_FALSE(CreateValue(sort));
+    const auto icon = CreateValue(sort, more);
+    EXPECT_EQ(icon->GetDisplayText(), "no");
+    icon->SetDefault();
+    EXPECT_EQ(icon->GetDisplayText(), "question");
 
     EXPECT_FALSE(CreateValue(Definition({{"type", "bool"}})));
     EXPECT_THROW(CreateValue(Definition({})), TwException);
@@ -225,19 +210,9 @@ TEST(Definition, EveryTypeStartsAtItsOwnValue) {
                  {"panorama", "center"},
                  {"pitch", "+1.00"},
                  {"timems", "1000 ms"},
-                 {"stdicon", "left"},
-                 {"stdbitmap", "yes"},
-                 {"stdcursor", "arrow"},
-                 {"stdfont", "normal"},
-                 {"stdcolor", "text"},
-                 {"horizontalobjectlayout", "Left"},
-                 {"verticalobjectlayout", "Top"},
                  {"language", "Default"},
                  {"country", "Default"},
-                 {"threadpriority", "Idle"},
-                 {"controltype", "empty"},
-                 {"captiontype", "none"},
-                 {"modalvalue", "none"}};
+                 {"threadpriority", "Idle"}};
     for (const auto& c : cases) {
         const auto value = CreateValue(Definition({{"type", c.type}}));
         ASSERT_TRUE(value) << c.type;

@@ -256,7 +256,7 @@ void DrawStates(const TwString& path, const TwString& scale, const TwString& out
 
     x = 12;
     for (int i = 0; i < int(TwStdFont::Count); ++i) {
-        const TwString text = TwVocabularies::StdFont.GetName(i) + " -24 dB";
+        const TwString text = TwVocabularyOf<TwStdFontNames>.GetName(i) + " -24 dB";
         const double width = style.GetStdFont(TwStdFont(i))->GetTextWidth(text) / style.GetScale().x + 16;
         page.Add(TwControlType::Static, x, 700, width, 40, [=](Sample& control, TwDrawer& drawer) {
             Write(drawer, TwStdFont(i), control.GetBounds(), text, Beside);
@@ -269,7 +269,7 @@ void DrawStates(const TwString& path, const TwString& scale, const TwString& out
             drawer.FillRectangle({0, 0, rect.right, rect.bottom / 2}, drawer.GetStdColor(TwStdColor(i)),
                                  TwColorOp::Alphablend);
             Write(drawer, TwStdFont::Small, {0, rect.bottom / 2, rect.right, rect.bottom},
-                  TwVocabularies::StdColor.GetName(i), Beside);
+                  TwVocabularyOf<TwStdColorNames>.GetName(i), Beside);
         });
 
     TwMemoryStream content;
