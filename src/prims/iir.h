@@ -1,4 +1,4 @@
-// Recursive filters in double precision over blocks of floats.
+// Recursive filters over blocks of floats, in double or single precision.
 #pragma once
 
 #include "prims/prims.h"
@@ -20,8 +20,8 @@ template<class V> [[gnu::always_inline]] static inline V biquad(Biquad<V>& secti
 }
 
 // A filter as a record on the heap: either a chain of second-order sections or one section of any order. It
-// belongs to whoever created it, until IirFreeState_f64taps takes it back. Values stay in double precision
-// from the first section to the last.
+// belongs to whoever created it, until the IirFreeState of its family takes it back. With double taps, values
+// stay in double precision from the first section to the last.
 //
 // Taps come as b0 b1 ... bN, a0 a1 ... aN for each section and are divided by a0. A zero a0 gives
 // PrimsDivideByZero, in a chain also a zero b0; sections before it then have their new taps, it and the later
@@ -38,6 +38,15 @@ PrimsStatus IirSetTaps_f64taps(const double* taps, IirState* state);
 PrimsStatus IirProcess_f32_f64taps(const float* src, float* dst, int len, IirState* state);
 
 PrimsStatus IirFreeState_f64taps(IirState* state);
-// Releases a record of the other families, which are told apart by the tag in its first four bytes.
+// Releases a record of another family. The tag in its first four bytes tells them apart.
 PrimsStatus IirFreeState_f64tapsAlt(IirState* state);
+
+// The same in single precision throughout.
+PrimsStatus IirInitAllocBiquad_f32taps(IirState** out, const float* taps, int sections, const float* delays);
+PrimsStatus IirInitAlloc_f32taps(IirState** out, const float* taps, int order, const float* delays);
+// A chain whose sections keep their last two inputs and outputs, older ones first. These four are the delays
+// of a section here, and b0 may be zero.
+PrimsStatus IirInitAllocDirect_f32taps(IirState** out, const float* taps, int sections, const float* delays);
+PrimsStatus IirSetTaps_f32taps(const float* taps, IirState* state);
+PrimsStatus IirProcess_f32_f32taps(const float* src, float* dst, int len, IirState* state);
 PrimsStatus IirFreeState_f32taps(IirState* state);

@@ -133,6 +133,55 @@ TEST(Iir, ARefusedFilterIsNeverHandedOut) {
     EXPECT_EQ(IirFreeState_f64taps(state), PrimsOk);
 }
 
+// The three kinds with float taps, in pieces and in place.
+TEST(Iir, SinglePrecisionFollowsTheSameTaps) {
+    const std::vector<float> floats(taps.begin(), taps.end()), x = signal(1000);
+    const auto create = [&](auto init, int size) {
+        IirState* state = nullptr;
+        EXPECT_EQ(init(&state, floats.data(), size, nullptr), PrimsOk);
+        return state;
+    };
+    const struct {
+        IirState* state;
+        std::vector<double> expected;
+    } cases[] = {
+        {create(IirInitAllocBiquad_f32taps, 3), throughSections(x, taps)},
+        {create(IirInitAllocDirect_f32taps, 3), throughSections(x, taps)},
+        {create(IirInitAlloc_f32taps, 2), filtered({x.begin(), x.end()}, &taps[0], &taps[3], 2)},
+        {create(IirInitAlloc_f32taps, 0), filtered({x.begin(), x.end()}, &taps[0], &taps[1], 0)},
+    };
+    for (const auto& [state, expected] : cases) {
+        std::vector<float> y = x;
+        float* at = y.data();
+        for (const int len : {1, 3, 4, 64, 65, 863}) {
+            EXPECT_EQ(IirProcess_f32_f32taps(at, at, len, state), PrimsOk);
+            at += len;
+        }
+        for (size_t i = 0; i < y.size(); ++i)
+            ASSERT_NEAR(y[i], expected[i], 2e-4)
+                << "case " << &expected - &cases[0].expected << ", sample " << i;
+        EXPECT_EQ(IirFreeState_f64taps(state), PrimsWrongTag);
+        EXPECT_EQ(IirFreeState_f32taps(state), PrimsOk);
+    }
+}
+
+TEST(Iir, DirectSectionsTakeAnyFirstTapAndTheirOwnDelays) {
+    const float delayed[] = {0, 1, 0, 2, 0, -1}, zeroA0[] = {1, 0, 0, -0.0f, 0, 0}, delays[] = {0, 4, 6, 0};
+    const float x[] = {10, 20, 30};
+    float y[3];
+    IirState* state = nullptr;
+    EXPECT_EQ(IirInitAllocBiquad_f32taps(&state, delayed, 1, nullptr), PrimsDivideByZero);
+    EXPECT_EQ(IirInitAllocDirect_f32taps(&state, zeroA0, 1, nullptr), PrimsDivideByZero);
+    EXPECT_EQ(state, nullptr);
+    ASSERT_EQ(IirInitAllocDirect_f32taps(&state, delayed, 1, delays), PrimsOk);
+    EXPECT_EQ(IirSetTaps_f32taps(zeroA0, state), PrimsDivideByZero);
+    EXPECT_EQ(IirProcess_f32_f32taps(x, y, 3, state), PrimsOk);
+    EXPECT_EQ(y[0], 5); // half of the input before, and of the output before that
+    EXPECT_EQ(y[1], 5);
+    EXPECT_EQ(y[2], 12.5f);
+    EXPECT_EQ(IirFreeState_f32taps(state), PrimsOk);
+}
+
 TEST(Iir, RecordsOfOtherFamiliesAreRefused) {
     alignas(32) char record[96] = {};
     auto* const state = reinterpret_cast<IirState*>(record);
@@ -159,6 +208,8 @@ TEST(Iir, RecordsOfOtherFamiliesAreRefused) {
     }
     EXPECT_EQ(IirSetTaps_f64taps(pass, state), PrimsWrongTag);
     EXPECT_EQ(IirProcess_f32_f64taps(&x, &x, 1, state), PrimsWrongTag);
+    EXPECT_EQ(IirSetTaps_f32taps(&x, state), PrimsWrongTag);
+    EXPECT_EQ(IirProcess_f32_f32taps(&x, &x, 1, state), PrimsWrongTag);
     EXPECT_EQ(IirProcess_f32_f64taps(&x, &x, 0, state), PrimsBadLength);
     EXPECT_EQ(IirProcess_f32_f64taps(&x, nullptr, 0, state), PrimsNullPointer);
     EXPECT_EQ(IirFreeState_f64taps(nullptr), PrimsNullPointer);
