@@ -2,19 +2,71 @@
 
 #include <cmath>
 #include <cstddef>
+#include <xmmintrin.h>
 
 namespace {
 
 float greater(float held, float x) { return held > x ? held : x; }
+float lesser(float held, float x) { return held < x ? held : x; }
 
-// Four sums or maxima side by side, then the two pairs two apart. The last elements go to the first one.
-template<class Step> float reduce(const float* src, uint32_t len, Step step) {
-    float lanes[4] = {};
+// Four sums or extremes side by side, then the two pairs two apart. The last elements go to the first one.
+template<class Step> float reduce(const float* src, uint32_t len, Step step, float first = 0) {
+    float lanes[4] = {first, first, first, first};
     size_t i = 0; // an index that wraps at 32 bits would keep the loop from being vectorised
     for (; len - i >= 4; i += 4)
         for (int k = 0; k < 4; ++k) lanes[k] = step(lanes[k], src[i + k]);
     for (; i < len; ++i) lanes[0] = step(lanes[0], src[i]);
     return step(step(lanes[0], lanes[2]), step(lanes[1], lanes[3]));
+}
+
+// Both sources are read before either destination is written, since callers mix in place.
+template<class Gain> void mix(float* dstA, float* dstB, const float* srcA, const float* srcB, uint32_t len,
+                              const float (&m)[4], bool adds, Gain gain) {
+    for (uint32_t i = 0; i < len; ++i) {
+        const float x = gain(srcA[i], i), y = gain(srcB[i], i);
+        const float a = x * m[0] + y * m[1], b = x * m[2] + y * m[3];
+        dstA[i] = adds ? dstA[i] + a : a;
+        dstB[i] = adds ? dstB[i] + b : b;
+    }
+}
+
+template<class Store> void multiplyComplex(const float* a, const float* b, uint32_t count, Store store) {
+    for (size_t i = 0; i < 2 * size_t(count); i += 2) {
+        const float re = a[i] * b[i] - a[i + 1] * b[i + 1], im = a[i] * b[i + 1] + a[i + 1] * b[i];
+        store(i, re, im);
+    }
+}
+
+template<class T, class Clamp>
+void toWhole(T* dst, const float* src, uint32_t len, float factor, Clamp clamp) {
+    for (uint32_t i = 0; i < len; ++i) dst[i] = T(_mm_cvtss_si32(_mm_set_ss(clamp(src[i]) * factor)));
+}
+
+template<class T, class Curve> void interpolate(double position, double step, uint32_t count, const T* table,
+                                                float* dst, int32_t last, Curve curve) {
+    for (uint32_t i = 0; i < count; ++i, position += step) {
+        const int32_t n = position < last ? int32_t(position) : last;
+        dst[i] = float(curve(table + n, position - n));
+    }
+}
+template<class T> double cubicThrough(const T* y, double f) {
+    const double y0 = y[0], y1 = y[1];
+    const double slope = (y1 - y[-1]) * 0.5, w0 = y0 - y1, w = slope + w0;
+    const double a = ((y[2] - y0) * 0.5 + w) + w0, b = a + w;
+    return ((a * f - b) * f + slope) * f + y0;
+}
+
+template<class C, class T> void filter(const C* coef, C* state, const T* src, T* dst, int32_t count) {
+    C x2 = state[0], y2 = state[1], x1 = state[2], y1 = state[3];
+    for (int32_t i = 0; i < count; ++i) {
+        const C x = src[i];
+        const C y =
+            (((x2 * coef[1] + x1 * coef[3]) + (y2 * coef[2] + y1 * coef[4])) + x * coef[0]) + C(1e-15);
+        dst[i] = T(y);
+        x2 = x1, x1 = x;
+        y2 = y1, y1 = y;
+    }
+    state[0] = x2, state[1] = y2, state[2] = x1, state[3] = y1;
 }
 
 // Renders f at x, x + step and so on.
@@ -41,10 +93,43 @@ double bezier(const double* outer, const double* inner, double x) {
 void FloatMaxAbs(const float* src, uint32_t len, float* result) {
     *result = reduce(src, len, [](float held, float x) { return greater(held, std::fabs(x)); });
 }
+void FloatMax(const float* src, uint32_t len, float* result) {
+    *result = reduce(src, len, greater, len > 0 ? src[0] : 0);
+}
+void FloatMin(const float* src, uint32_t len, float* result) {
+    *result = reduce(src, len, lesser, len > 0 ? src[0] : 0);
+}
+void FloatMinMax(const float* src, uint32_t len, float* minimum, float* maximum) {
+    FloatMin(src, len, minimum);
+    FloatMax(src, len, maximum);
+}
 void FloatSum(const float* src, uint32_t len, float* result) {
     *result = reduce(src, len, [](float sum, float x) { return sum + x; });
 }
+void FloatSumAbs(const float* src, uint32_t len, float* result) {
+    *result = reduce(src, len, [](float sum, float x) { return sum + std::fabs(x); });
+}
+void FloatSumSquares(const float* src, uint32_t len, float* result) {
+    FloatDotProduct(src, src, len, result);
+}
+void FloatDotProduct(const float* src1, const float* src2, uint32_t len, float* result) {
+    float lanes[4] = {};
+    size_t i = 0;
+    for (; len - i >= 4; i += 4)
+        for (int k = 0; k < 4; ++k) lanes[k] += src1[i + k] * src2[i + k];
+    for (; i < len; ++i) lanes[0] += src1[i] * src2[i];
+    *result = (lanes[0] + lanes[2]) + (lanes[1] + lanes[3]);
+}
 
+void FloatAddConstInPlace(float* srcDst, uint32_t len, float value) {
+    for (uint32_t i = 0; i < len; ++i) srcDst[i] += value;
+}
+void FloatAddInPlace(float* srcDst, const float* src, uint32_t len) {
+    for (uint32_t i = 0; i < len; ++i) srcDst[i] += src[i];
+}
+void FloatSubInPlace(float* srcDst, const float* src, uint32_t len) {
+    for (uint32_t i = 0; i < len; ++i) srcDst[i] -= src[i];
+}
 void FloatClampInPlace(float* srcDst, uint32_t len, float lo, float hi) {
     for (uint32_t i = 0; i < len; ++i) {
         const float x = greater(srcDst[i], lo);
@@ -73,22 +158,105 @@ void FloatMix(float* dst, const float* src1, float gain1, const float* src2, flo
     for (uint32_t i = 0; i < len; ++i) dst[i] = src1[i] * gain1 + src2[i] * gain2;
 }
 
-// Both sources are read before either destination is written, since callers mix in place.
+void FloatAddProduct(float* srcDst, const float* src1, const float* src2, uint32_t len) {
+    for (uint32_t i = 0; i < len; ++i) srcDst[i] += src1[i] * src2[i];
+}
+void FloatScaleDual(float* dst1, float* dst2, const float* src, uint32_t len, float factor) {
+    for (uint32_t i = 0; i < len; ++i) dst1[i] = dst2[i] = src[i] * factor;
+}
+void FloatAddScaledDual(float* dst1, float* dst2, const float* src, uint32_t len, float factor) {
+    for (uint32_t i = 0; i < len; ++i) {
+        const float x = src[i] * factor;
+        dst1[i] += x;
+        dst2[i] += x;
+    }
+}
+void FloatMultiplyScaledDual(float* dst1, float* dst2, const float* src1, const float* src2, uint32_t len,
+                             float factor) {
+    for (uint32_t i = 0; i < len; ++i) dst1[i] = dst2[i] = src1[i] * src2[i] * factor;
+}
+void FloatAddProductScaledDual(float* dst1, float* dst2, const float* src1, const float* src2, uint32_t len,
+                               float factor) {
+    for (uint32_t i = 0; i < len; ++i) {
+        const float x = src1[i] * src2[i] * factor;
+        dst1[i] += x;
+        dst2[i] += x;
+    }
+}
+void FloatDecayMax(float* srcDst, const float* src, uint32_t len, float factor, float offset) {
+    for (uint32_t i = 0; i < len; ++i) srcDst[i] = greater(srcDst[i] * factor + offset, src[i]);
+}
+
 void FloatMatrixMix(float* dstA, float* dstB, const float* srcA, const float* srcB, uint32_t len, float a,
                     float b, float c, float d) {
-    for (uint32_t i = 0; i < len; ++i) {
-        const float x = srcA[i], y = srcB[i];
-        dstA[i] = x * a + y * b;
-        dstB[i] = x * c + y * d;
-    }
+    mix(dstA, dstB, srcA, srcB, len, {a, b, c, d}, false, [](float x, uint32_t) { return x; });
 }
 void FloatMatrixMixAdd(float* dstA, float* dstB, const float* srcA, const float* srcB, uint32_t len, float a,
                        float b, float c, float d) {
-    for (uint32_t i = 0; i < len; ++i) {
-        const float x = srcA[i], y = srcB[i];
-        dstA[i] += x * a + y * b;
-        dstB[i] += x * c + y * d;
-    }
+    mix(dstA, dstB, srcA, srcB, len, {a, b, c, d}, true, [](float x, uint32_t) { return x; });
+}
+void FloatMatrixMixGained(float* dstA, float* dstB, const float* srcA, const float* srcB, const float* gain,
+                          uint32_t len, float a, float b, float c, float d) {
+    mix(dstA, dstB, srcA, srcB, len, {a, b, c, d}, false, [=](float x, uint32_t i) { return x * gain[i]; });
+}
+void FloatMatrixMixGainedAdd(float* dstA, float* dstB, const float* srcA, const float* srcB,
+                             const float* gain, uint32_t len, float a, float b, float c, float d) {
+    mix(dstA, dstB, srcA, srcB, len, {a, b, c, d}, true, [=](float x, uint32_t i) { return x * gain[i]; });
+}
+
+void FloatComplexMultiply(float* dst, const float* src1, const float* src2, uint32_t count) {
+    multiplyComplex(src1, src2, count, [=](size_t i, float re, float im) { dst[i] = re, dst[i + 1] = im; });
+}
+void FloatComplexMultiplyAdd(float* dst, const float* src1, const float* src2, uint32_t count) {
+    multiplyComplex(src1, src2, count, [=](size_t i, float re, float im) { dst[i] += re, dst[i + 1] += im; });
+}
+void FloatComplexMagnitude(float* dst, const float* src, uint32_t count) {
+    for (size_t i = 0; i < count; ++i)
+        dst[i] = std::sqrt(src[2 * i + 1] * src[2 * i + 1] + src[2 * i] * src[2 * i]);
+}
+
+void FloatFromInt16Scaled(float* dst, const int16_t* src, uint32_t len, float factor) {
+    for (uint32_t i = 0; i < len; ++i) dst[i] = float(src[i]) * factor;
+}
+void FloatFromInt32Scaled(float* dst, const int32_t* src, uint32_t len, float factor) {
+    for (uint32_t i = 0; i < len; ++i) dst[i] = float(src[i]) * factor;
+}
+void FloatToInt16Scaled(int16_t* dst, const float* src, uint32_t len, float factor) {
+    toWhole(dst, src, len, factor, [](float x) { return x; });
+}
+void FloatToInt32Scaled(int32_t* dst, const float* src, uint32_t len, float factor) {
+    toWhole(dst, src, len, factor, [](float x) { return x; });
+}
+void FloatToInt16ClampScaled(int16_t* dst, const float* src, uint32_t len, float factor, float lo, float hi) {
+    toWhole(dst, src, len, factor, [=](float x) { return lesser(greater(x, lo), hi); });
+}
+void FloatToInt32ClampScaled(int32_t* dst, const float* src, uint32_t len, float factor, float lo, float hi) {
+    toWhole(dst, src, len, factor, [=](float x) { return lesser(greater(x, lo), hi); });
+}
+
+void FloatCubicInterpolate(const double* position, const double* step, uint32_t count, const float* table,
+                           float* dst, int32_t last) {
+    interpolate(*position, *step, count, table, dst, last, cubicThrough<float>);
+}
+void Int16CubicInterpolate(const double* position, const double* step, uint32_t count, const int16_t* table,
+                           float* dst, int32_t last) {
+    interpolate(*position, *step, count, table, dst, last,
+                [](const int16_t* y, double f) { return cubicThrough(y, f) * (1.0 / 32768); });
+}
+void Int16LinearInterpolate(const double* position, const double* step, uint32_t count, const int16_t* table,
+                            float* dst, int32_t last) {
+    interpolate(*position, *step, count, table, dst, last,
+                [](const int16_t* y, double f) { return ((1 - f) * y[0] + f * y[1]) * (1.0 / 32768); });
+}
+
+void FloatBiquad(const float* coef, float* state, const float* src, float* dst, int32_t count) {
+    filter(coef, state, src, dst, count);
+}
+void FloatBiquadDoubleCoef(const double* coef, double* state, const float* src, float* dst, int32_t count) {
+    filter(coef, state, src, dst, count);
+}
+void DoubleBiquad(const double* coef, double* state, const double* src, double* dst, int32_t count) {
+    filter(coef, state, src, dst, count);
 }
 
 void EvalQuadraticBlock_f64(const double* coef, double* dst, const double* start, const double* step,

@@ -39,6 +39,16 @@ const Kernel kernels[] = {
      [](double a, double b, double c) { return r(r(double(r(a * b)) * f) + c); }},
     {"Mix", [](auto a, auto b, auto c, auto n) { FloatMix(c, a, f, b, g, n); },
      [](double a, double b, double) { return r(double(r(a * f)) + r(b * g)); }},
+    {"AddConst", [](auto, auto, auto c, auto n) { FloatAddConstInPlace(c, n, g); },
+     [](double, double, double c) { return r(c + g); }},
+    {"Add", [](auto a, auto, auto c, auto n) { FloatAddInPlace(c, a, n); },
+     [](double a, double, double c) { return r(c + a); }},
+    {"Sub", [](auto a, auto, auto c, auto n) { FloatSubInPlace(c, a, n); },
+     [](double a, double, double c) { return r(c - a); }},
+    {"AddProduct", [](auto a, auto b, auto c, auto n) { FloatAddProduct(c, a, b, n); },
+     [](double a, double b, double c) { return r(r(a * b) + c); }},
+    {"DecayMax", [](auto a, auto, auto c, auto n) { FloatDecayMax(c, a, n, f, g); },
+     [](double a, double, double c) { return std::max(r(r(c * f) + double(g)), r(a)); }},
 };
 
 TEST(FloatKernels, AreExactAtEveryLengthAndAddress) {
@@ -54,6 +64,111 @@ TEST(FloatKernels, AreExactAtEveryLengthAndAddress) {
             kernel.run(a.data() + aAt, b.data() + bAt, c.data() + at, uint32_t(len));
             ASSERT_EQ(c, expected) << "length " << len;
         }
+    }
+}
+
+TEST(FloatKernels, GiveTheSameToTwoDestinations) {
+    for (const int len : {1, 4, 37}) {
+        const std::vector<float> a = someValues(len, 1), b = someValues(len, 2);
+        const auto n = uint32_t(len);
+        const auto expectBoth = [&](auto both, auto one) {
+            std::vector<float> first = someValues(len, 3), second = someValues(len, 4), first1 = first,
+                               second1 = second;
+            both(first.data(), second.data());
+            one(first1.data());
+            one(second1.data());
+            EXPECT_EQ(first, first1);
+            EXPECT_EQ(second, second1);
+        };
+        expectBoth([&](float* x, float* y) { FloatScaleDual(x, y, a.data(), n, f); },
+                   [&](float* x) { FloatScale(x, a.data(), n, f); });
+        expectBoth([&](float* x, float* y) { FloatAddScaledDual(x, y, a.data(), n, f); },
+                   [&](float* x) { FloatAddScaled(x, a.data(), n, f); });
+        expectBoth([&](float* x, float* y) { FloatMultiplyScaledDual(x, y, a.data(), b.data(), n, f); },
+                   [&](float* x) { FloatMultiplyScaled(x, a.data(), b.data(), n, f); });
+        expectBoth([&](float* x, float* y) { FloatAddProductScaledDual(x, y, a.data(), b.data(), n, f); },
+                   [&](float* x) { FloatAddProductScaled(x, a.data(), b.data(), n, f); });
+    }
+}
+
+TEST(FloatKernels, MultiplyComplexNumbersInPlace) {
+    const float a[] = {1, 2, -3, 0.5f, 0, -1}, b[] = {3, -1, 2, 2, 4, 0.5f};
+    float product[] = {1, 2, -3, 0.5f, 0, -1}, sum[] = {1, 1, 1, 1, 1, 1}, size[3];
+    FloatComplexMultiply(product, product, b, 3);
+    EXPECT_EQ(std::vector<float>(product, product + 6), (std::vector<float>{5, 5, -7, -5, 0.5f, -4}));
+    FloatComplexMultiplyAdd(sum, a, b, 3);
+    EXPECT_EQ(std::vector<float>(sum, sum + 6), (std::vector<float>{6, 6, -6, -4, 1.5f, -3}));
+    FloatComplexMagnitude(size, b, 3);
+    EXPECT_EQ(size[1], std::sqrt(8.0f));
+    EXPECT_EQ(size[2], std::sqrt(16.25f));
+}
+
+TEST(FloatKernels, ConvertWholeNumbers) {
+    const int16_t shorts[] = {-32768, 3};
+    const int32_t longs[] = {INT32_MIN, 3};
+    float floats[2];
+    FloatFromInt16Scaled(floats, shorts, 2, 0.5f);
+    EXPECT_EQ(floats[0], -16384);
+    EXPECT_EQ(floats[1], 1.5f);
+    FloatFromInt32Scaled(floats, longs, 2, 0.5f);
+    EXPECT_EQ(floats[0], -0x1p30f);
+
+    const float x[] = {1.25f, 1.75f, -1.25f, 40000, 2e9f};
+    int16_t narrow[5];
+    int32_t wide[5];
+    FloatToInt32Scaled(wide, x, 5, 2);
+    EXPECT_EQ(std::vector<int32_t>(wide, wide + 5), (std::vector<int32_t>{2, 4, -2, 80000, INT32_MIN}));
+    FloatToInt16Scaled(narrow, x, 5, 2);
+    EXPECT_EQ(std::vector<int16_t>(narrow, narrow + 5), (std::vector<int16_t>{2, 4, -2, 80000 - 65536, 0}));
+    FloatToInt16ClampScaled(narrow, x, 5, 2, -1, 1000);
+    EXPECT_EQ(std::vector<int16_t>(narrow, narrow + 5), (std::vector<int16_t>{2, 4, -2, 2000, 2000}));
+    FloatToInt32ClampScaled(wide, x, 5, 2, -1, 1000);
+    EXPECT_EQ(wide[4], 2000);
+}
+
+TEST(FloatKernels, InterpolateTables) {
+    // A parabola is what a cubic through four points follows exactly.
+    float table[12];
+    int16_t whole[12];
+    for (int i = 0; i < 12; ++i) {
+        table[i] = float(i * i);
+        whole[i] = int16_t(100 * i);
+    }
+    const double position = 1.25, step = 0.75;
+    float y[12], cubic[12], linear[12];
+    FloatCubicInterpolate(&position, &step, 12, table, y, 9);
+    Int16CubicInterpolate(&position, &step, 12, whole, cubic, 9);
+    Int16LinearInterpolate(&position, &step, 12, whole, linear, 9);
+    for (int i = 0; i < 12; ++i) {
+        const double x = position + i * step;
+        EXPECT_NEAR(y[i], x * x, 1e-5);
+        EXPECT_NEAR(cubic[i], 100 * x / 32768, 1e-7);
+        EXPECT_NEAR(linear[i], 100 * x / 32768, 1e-7);
+    }
+}
+
+TEST(FloatKernels, FilterWithOneSection) {
+    const double coef[] = {0.5, -0.5, -0.75, 0.1, 1.4};
+    const std::vector<float> floatCoef(coef, coef + 5), x = someValues(300, 1);
+    const std::vector<double> wide(x.begin(), x.end());
+    std::vector<float> single(300), mixed(300);
+    std::vector<double> y(300), expected(300);
+    float floatState[4] = {};
+    double mixedState[4] = {}, state[4] = {};
+    for (int i = 0; i < 300; ++i) {
+        const auto past = [i](const std::vector<double>& v, int k) { return i < k ? 0 : v[i - k]; };
+        expected[i] = coef[0] * x[i] + coef[3] * past(wide, 1) + coef[1] * past(wide, 2) +
+                      coef[4] * past(expected, 1) + coef[2] * past(expected, 2);
+    }
+    for (const auto& [at, count] : {std::pair(0, 100), {100, 0}, {100, -1}, {100, 200}}) {
+        FloatBiquad(floatCoef.data(), floatState, &x[at], &single[at], count);
+        FloatBiquadDoubleCoef(coef, mixedState, &x[at], &mixed[at], count);
+        DoubleBiquad(coef, state, &wide[at], &y[at], count);
+    }
+    for (int i = 0; i < 300; ++i) {
+        ASSERT_NEAR(y[i], expected[i], 1e-11);
+        ASSERT_EQ(mixed[i], float(y[i]));
+        ASSERT_NEAR(single[i], expected[i], 1e-3);
     }
 }
 
@@ -111,6 +226,17 @@ TEST(FloatKernels, SumsAndPeaks) {
         EXPECT_EQ(result, peak) << len;
         FloatSum(values.data(), uint32_t(len), &result);
         EXPECT_NEAR(result, sum, 1e-6 * len * peak) << len;
+
+        double sumAbs = 0, squares = 0;
+        for (const float v : values) sumAbs += std::abs(v), squares += double(v) * v;
+        FloatSumAbs(values.data(), uint32_t(len), &result);
+        EXPECT_NEAR(result, sumAbs, 1e-6 * len * peak) << len;
+        FloatSumSquares(values.data(), uint32_t(len), &result);
+        EXPECT_NEAR(result, squares, 1e-6 * len * peak * peak) << len;
+        float minimum = -1, maximum = -1;
+        FloatMinMax(values.data(), uint32_t(len), &minimum, &maximum);
+        EXPECT_EQ(minimum, len ? *std::min_element(values.begin(), values.end()) : 0) << len;
+        EXPECT_EQ(maximum, len ? *std::max_element(values.begin(), values.end()) : 0) << len;
     }
 }
 
