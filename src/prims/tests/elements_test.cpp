@@ -1,0 +1,84 @@
+#include "prims/elements.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdint>
+#include <vector>
+
+namespace {
+
+template<class T> struct Elements : testing::Test {
+    static constexpr T Lowest = std::numeric_limits<T>::lowest(), Highest = std::numeric_limits<T>::max();
+};
+using AllTypes = testing::Types<double, int8_t, uint8_t, int16_t, uint16_t, int32_t>;
+TYPED_TEST_SUITE(Elements, AllTypes);
+
+TYPED_TEST(Elements, ExtremesAreFoundAnywhere) {
+    for (int len = 1; len <= 40; ++len)
+        for (const int at : {0, len / 2, len - 1}) {
+            std::vector<TypeParam> x(len, 5);
+            x[at] = this->Highest;
+            EXPECT_EQ(FindGreatestElement(x.data(), len), at);
+            x[at] = this->Lowest;
+            EXPECT_EQ(FindLeastElement(x.data(), len), at);
+            TypeParam least = 1, greatest = 1;
+            FindElementRange(x.data(), len, &least, &greatest);
+            EXPECT_EQ(least, this->Lowest);
+            EXPECT_EQ(greatest, len > 1 ? TypeParam(5) : this->Lowest);
+        }
+}
+
+TYPED_TEST(Elements, MagnitudesSaturate) {
+    if constexpr (std::is_signed_v<TypeParam>) {
+        TypeParam x[] = {this->Lowest, 0, 7, this->Highest, TypeParam(this->Lowest + 1), -7};
+        AbsElements(x, x, 6);
+        EXPECT_EQ(std::vector<TypeParam>(x, x + 6),
+                  (std::vector<TypeParam>{this->Highest, 0, 7, this->Highest, this->Highest, 7}));
+    }
+}
+
+// Whole arithmetic that is wide enough for all values.
+template<class T> T Scaled(int64_t value, int scale) {
+    const int64_t low = std::numeric_limits<T>::min(), high = std::numeric_limits<T>::max();
+    if (scale <= 0) // 20 bits are enough to leave the range
+        return T(std::clamp(value * (int64_t{1} << std::min(-int64_t{scale}, int64_t{20})), low, high));
+    if (scale > 40) return 0;
+    const int64_t one = int64_t{1} << scale, down = value >> scale, rest = value - down * one;
+    return T(std::clamp(down + (2 * rest > one || (2 * rest == one && down % 2 != 0)), low, high));
+}
+
+template<class T> void ExpectSquares() {
+    std::vector<T> x, y;
+    for (int i = std::numeric_limits<T>::min(); i <= std::numeric_limits<T>::max();
+         i += sizeof(T) == 1 ? 1 : 251)
+        x.push_back(T(i));
+    x.push_back(std::numeric_limits<T>::min());
+    x.push_back(std::numeric_limits<T>::max());
+    const int len = int(x.size()), pairs = len / 2;
+    y.resize(x.size());
+    for (const int scale : {INT32_MIN, -21, -8, -7, -1, 0, 1, 2, 3, 8, 15, 16, 17, 31, 32, 33, INT32_MAX}) {
+        SquareElements(x.data(), y.data(), len, scale);
+        for (int i = 0; i < len; ++i)
+            ASSERT_EQ(y[i], Scaled<T>(int64_t{x[i]} * x[i], scale)) << x[i] << ", " << scale;
+        SquareComplexElements(x.data(), y.data(), pairs, scale);
+        for (int i = 0; i < 2 * pairs; i += 2) {
+            const int64_t re = x[i], im = x[i + 1];
+            ASSERT_EQ(y[i], Scaled<T>(re * re - im * im, scale)) << re << ", " << im << ", " << scale;
+            ASSERT_EQ(y[i + 1], Scaled<T>(2 * re * im, scale)) << re << ", " << im << ", " << scale;
+        }
+    }
+}
+
+TEST(ElementSquares, AreExactBeforeTheyAreScaled) {
+    ExpectSquares<int16_t>();
+    ExpectSquares<uint8_t>();
+    ExpectSquares<uint16_t>();
+}
+
+TEST(ElementSquares, OfComplexNumbers) {
+    double x[] = {3, -2, 0.5, 0.5};
+    SquareComplexElements(x, x, 2);
+    EXPECT_EQ(std::vector<double>(x, x + 4), (std::vector<double>{5, -12, 0, 0.5}));
+}
+
+} // namespace
