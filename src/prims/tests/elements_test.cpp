@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cfenv>
 #include <cstdint>
 #include <vector>
 
@@ -79,6 +80,28 @@ TEST(ElementSquares, OfComplexNumbers) {
     double x[] = {3, -2, 0.5, 0.5};
     SquareComplexElements(x, x, 2);
     EXPECT_EQ(std::vector<double>(x, x + 4), (std::vector<double>{5, -12, 0, 0.5}));
+}
+
+TEST(ElementConversion, RoundsAndSaturatesWhateverTheProcessorDoes) {
+    constexpr float nan = std::numeric_limits<float>::quiet_NaN(),
+                    infinity = std::numeric_limits<float>::infinity();
+    const float x[] = {0.5f, 1.5f, 2.5f, -0.5f, -1.5f, 2.75f, -2.75f, 300, -300, 1e20f, -infinity, nan};
+    const auto convert = [&]<class T>(T, bool nearest, int scale) {
+        std::vector<T> y(std::size(x));
+        ConvertElements(x, y.data(), int(std::size(x)), nearest, scale);
+        return std::vector<int64_t>(y.begin(), y.end());
+    };
+    using Result = std::vector<int64_t>;
+    for (const int mode : {FE_TONEAREST, FE_UPWARD, FE_TOWARDZERO}) {
+        std::fesetround(mode);
+        const Result nearest = convert(int8_t(), true, 0), cut = convert(int8_t(), false, 0);
+        const Result positive = convert(uint16_t(), true, -1), wide = convert(int32_t(), false, 1);
+        std::fesetround(FE_TONEAREST);
+        EXPECT_EQ(nearest, (Result{0, 2, 2, 0, -2, 3, -3, 127, -128, 127, -128, 0}));
+        EXPECT_EQ(cut, (Result{0, 1, 2, 0, -1, 2, -2, 127, -128, 127, -128, 0}));
+        EXPECT_EQ(positive, (Result{1, 3, 5, 0, 0, 6, 0, 600, 0, 65535, 0, 0}));
+        EXPECT_EQ(wide, (Result{0, 0, 1, 0, 0, 1, -1, 150, -150, INT32_MAX, INT32_MIN, 0}));
+    }
 }
 
 } // namespace
