@@ -8,9 +8,16 @@
 TwButton::TwButton(TwControl* parent, const TwString& name, TwContent content)
     : TwControlContent(parent, name, std::move(content)) {
     hoverLook = true;
+    postsClicks = false;
     SetControlType(TwControlType::Button);
     SetDefaultSize();
     if (GetContent()) AdjustContent(const_cast<TwContent&>(TwControlContent::GetContent()));
+}
+
+TwButton::~TwButton() {
+    TwButton* before = this;
+    while (before->nextInGroup_ != this) before = before->nextInGroup_;
+    before->nextInGroup_ = nextInGroup_;
 }
 
 void TwButton::AdjustContent(TwContent& content) {
@@ -94,9 +101,13 @@ bool TwButton::OnSystemEvent(const TwSystemEvent& event) {
         Invalidate();
         OnRelease({event.x, event.y});
         return true;
-    case TwSystemEvent::Hidden: isPushed_ = isPushedByEnter_ = false; return false;
-    default: return OnEnter(event) || TwControlContent::OnSystemEvent(event);
+    // A press can end without a release.
+    case TwSystemEvent::MouseLeave: isPushed_ = false; break;
+    case TwSystemEvent::FocusLost: isPushedByEnter_ = false; break;
+    case TwSystemEvent::Hidden: isPushed_ = isPushedByEnter_ = false; break;
+    default: break;
     }
+    return OnEnter(event) || TwControlContent::OnSystemEvent(event);
 }
 
 bool TwButton::OnUnusedEvent(const TwSystemEvent& event) {
@@ -106,8 +117,8 @@ bool TwButton::OnUnusedEvent(const TwSystemEvent& event) {
 bool TwButton::OnEnter(const TwSystemEvent& event) {
     const bool isDown = event.type == TwSystemEvent::KeyDown;
     if (event.key != TwKeyReturn || !(isDown || event.type == TwSystemEvent::KeyUp)) return false;
-    // The key may have gone down elsewhere, as in the window that opened this one.
-    if (!isDown && !isPushedByEnter_) return true;
+    // The key may have gone down elsewhere, as in the window that opened this one; held, it goes down again.
+    if (isDown == isPushedByEnter_) return true;
     isPushedByEnter_ = isDown;
     Invalidate();
     isDown ? OnEnterPress({event.x, event.y}) : OnEnterRelease({event.x, event.y});
@@ -180,7 +191,7 @@ void TwRepeaterButton::StartRepeat(TwVector2DT<int> point) {
 }
 
 void TwRepeaterButton::OnTimer() {
-    if (!isPushed_ && !isPushedByEnter_) return SetTimer(0);
+    if ((!isPushed_ && !isPushedByEnter_) || !IsEnabledInTree()) return SetTimer(0);
     interval_ = std::max(interval_ * 9 / 10, LeastInterval);
     SetTimer(interval_);
     Click(point_);

@@ -8,6 +8,7 @@
 class TwButton : public TwControlContent {
 public:
     TwButton(TwControl* parent, const TwString& name, TwContent content);
+    ~TwButton() override;
 
     bool IsSwitched() const;
     /// Of a group, the member that this is called for becomes the one that is on; clicked again it only goes
@@ -57,7 +58,7 @@ private:
     TwLinkedValue<bool> switched_{false};
     int* groupValue_ = nullptr;
     int ownGroupValue_ = 0;
-    TwButton* nextInGroup_ = nullptr; // a ring
+    TwButton* nextInGroup_ = this; // a ring
 };
 
 /// An icon, a title and what it is for.

@@ -204,6 +204,7 @@ public:
     bool pressedLook = true;
     bool receivesMouse = true;
     bool capturesMouse = true;        // while a button is down
+    bool postsClicks = true;          // `OnClick` after each left click; buttons know better when
     bool passesEnabled = true;        // false: its children count as disabled
     bool independentOfParent = false; // but for those that have this
     bool acceptsDroppedFiles = false;

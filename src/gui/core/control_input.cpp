@@ -112,6 +112,7 @@ void TwControl::AfterSystemEvent(const TwSystemEvent& event) {
     if (hoverLook && !passive) Invalidate();
     const TwVector2DT<int> point = ToControl(event);
     if (event.type > TwSystemEvent::MiddleDoubleClick || !contentRect_.Contains(point.x, point.y)) return;
+    if (event.type == TwSystemEvent::LeftUp && !postsClicks) return;
     TwEvent<TwOnClickParams>* const clicks[] = {&OnClick,       &OnRightClick,       &OnMiddleClick,
                                                 &OnDoubleClick, &OnRightDoubleClick, &OnMiddleDoubleClick};
     clicks[event.type - TwSystemEvent::LeftUp]->Post(&GetGui().events, {{nullptr, this}, event.x, event.y});
