@@ -45,7 +45,11 @@ TwColor TwGraph::GetColor(TwDrawer& drawer) const {
     return result;
 }
 
-TwGraphEditor::TwGraphEditor(TwControl* parent, const TwString& name) : TwControl(parent, name) {
+TwGraphEditor::TwGraphEditor(TwControl* parent, const TwString& name)
+    : TwControl(parent, name), afterInput_(GetGui(), [this] {
+          afterInput_.Stop();
+          for (size_t i = 0; i < graphs_.size(); ++i) graphs_[i]->AfterInput(*this);
+      }) {
     SetControlType(TwControlType::Control);
     auto* const layout = new TwLayoutCorner(this);
     const auto addZoomer = [&](const TwString& zoomerName, bool isVertical, TwLayoutCorner::Edge edge) {

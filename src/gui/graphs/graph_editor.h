@@ -26,6 +26,8 @@ public:
     const std::vector<TwGraph*>& GetGraphs() const { return graphs_; }
     /// Where a graph is drawn.
     void InvalidateGraph(const TwGraph& graph);
+    /// For what is done once, however many moves of the mouse have come in.
+    void CallAfterInput() { afterInput_.Start(0); }
 
     const TwRect& GetPlot() const { return plot_; }
     const TwInterval& GetZoomX() const { return zoomX_; }
@@ -115,6 +117,8 @@ private:
     TwRect plot_;
     TwInterval zoomX_, zoomY_; // the seen part of the ranges
     TwZoomer *zoomerX_, *zoomerY_;
+
+    GuiTimer afterInput_;
 
     Drag drag_ = Drag::None;
     TwVector2DT<double> dragStart_, dragEnd_; // shares of the ranges

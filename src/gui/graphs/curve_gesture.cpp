@@ -1,0 +1,409 @@
+#include "gui/graphs/curve_gesture.h"
+
+#include "gui/core/control.h"
+
+namespace {
+
+using Point = TwEnvelopePoint;
+
+constexpr double FineStep = 0.0001; // of the range, for each pixel
+constexpr double WheelStep = 0.05;
+
+bool IsFree(const Point& point) { return !point.Has(Point::FixedX | Point::FixedY | Point::Locked); }
+bool CanBeDragged(const Point& point) {
+    return !point.Has(Point::Locked) &&
+           (point.flags & (Point::FixedX | Point::FixedY)) != (Point::FixedX | Point::FixedY);
+}
+
+} // namespace
+
+// What lies where.
+
+TwVector2DT<double> CurveGesture::GetValue(Vector at) const {
+    return {SnapTo(snapX, envelope_.snapToGridX, view_.transform.x.ToValue(at.x),
+                   {envelope_.minX, envelope_.maxX}),
+            SnapTo(snapY, envelope_.snapToGridY, view_.transform.y.ToValue(at.y),
+                   {envelope_.minY, envelope_.maxY})};
+}
+
+double CurveGesture::SnapTo(const Snap& snap, bool isOn, double value, const TwInterval& range) const {
+    return isOn && snap ? range.At(snap(range.ShareOf(value))) : value;
+}
+
+int CurveGesture::CountSelected() const {
+    return int(
+        std::ranges::count_if(envelope_.points, [](Point* point) { return point->Has(Point::Selected); }));
+}
+
+void CurveGesture::Select(bool all) {
+    for (Point* point : envelope_.points)
+        point->flags = uint8_t(all ? point->flags | Point::Selected : point->flags & ~Point::Selected);
+}
+
+bool CurveGesture::IsInSelection(const Point& point) const {
+    const TwInterval x = GetSelectionX(), y = GetSelectionY();
+    return x.from <= point.x && point.x <= x.to && y.from <= point.y && point.y <= y.to;
+}
+
+/// What can be dragged there. Points that may not change leave it to what lies behind them.
+CurveGesture::Target CurveGesture::FindTarget(Vector at) {
+    const auto isLocked = [&](int index) { return envelope_.points[index]->Has(Point::Locked); };
+    if (const int i = view_.FindPoint(at); i >= 0 && CanBeDragged(*envelope_.points[i]))
+        return {envelope_.points[i]->Has(Point::Selected) && CountSelected() > 1 ? Drag::Points : Drag::Point,
+                i};
+    if (const int i = view_.FindHandle(at); i >= 0 && !isLocked(i)) return {Drag::Curvature, i};
+    if (const int i = view_.FindSmoothing(at); i >= 0 && !isLocked(i))
+        return {at.x < view_.GetPoint(i).x ? Drag::SmoothLeft : Drag::SmoothRight, i};
+    if (const int i = view_.FindSegment(at); i >= 0 && !isLocked(i) && !isLocked(i + 1))
+        return {Drag::Segment, i};
+    return {Drag::Selection, -1};
+}
+
+std::optional<TwStdCursor> CurveGesture::GetCursor(Vector at, uint8_t keys) {
+    const bool isDragging = drag_ != Drag::None;
+    if (!isDragging && keys & TwSystemEvent::Alt) return {};
+    if (!isDragging && envelope_.drawingMode) return TwStdCursor::Pen;
+    switch (isDragging ? drag_ : FindTarget(at).drag) {
+    case Drag::Point:
+    case Drag::Points: return TwStdCursor::Move;
+    case Drag::Curvature: return TwStdCursor::Link;
+    case Drag::Segment: return TwStdCursor::ArrowUpDown;
+    case Drag::SmoothLeft:
+    case Drag::SmoothRight: return TwStdCursor::ArrowLeftRight;
+    default: return !isDragging && keys & TwSystemEvent::Ctrl ? TwStdCursor::Pen : TwStdCursor::Arrow;
+    }
+}
+
+CurveGesture::Targets CurveGesture::GetTargets(Vector at) {
+    Targets targets;
+    const auto selectedOrAll = [&] {
+        const bool all = CountSelected() == 0;
+        for (int i = 0; i < envelope_.points.Count(); ++i)
+            if (all || envelope_.points[i]->Has(Point::Selected)) targets.points.push_back(i);
+        return targets;
+    };
+    if (envelope_.drawingMode) return selectedOrAll();
+    if (const int i = view_.FindPoint(at); i >= 0) {
+        targets.isOnPoint = true;
+        if (envelope_.points[i]->Has(Point::Selected) && CountSelected() > 1) return selectedOrAll();
+        targets.points = {i};
+    } else if (const int handle = view_.FindHandle(at); handle >= 0) {
+        targets.points = {handle};
+    } else if (const int smoothed = view_.FindSmoothing(at); smoothed >= 0) {
+        targets.points = {smoothed};
+    } else if (const int segment = view_.FindSegment(at); segment >= 0) {
+        targets.points = {segment, segment + 1};
+    } else {
+        return selectedOrAll();
+    }
+    return targets;
+}
+
+// Events.
+
+CurveGesture::Result CurveGesture::Changed(bool finished) {
+    view_.Update();
+    return {.used = true, .changed = true, .finished = finished, .repaint = true};
+}
+
+CurveGesture::Result CurveGesture::Handle(const TwSystemEvent& event, const TwRect& plot) {
+    const Vector at{event.x, event.y};
+    const bool isInside = plot.Contains(at.x, at.y), hasCtrl = event.state & TwSystemEvent::Ctrl;
+    switch (event.type) {
+    case TwSystemEvent::LeftDown: return isInside ? OnPress(event, at) : Result{};
+    case TwSystemEvent::LeftDoubleClick: return isInside ? OnDoubleClick(at) : Result{};
+    case TwSystemEvent::MouseMove: return OnMove(event, at);
+    case TwSystemEvent::LeftUp: return OnRelease(event);
+    case TwSystemEvent::MiddleDown: Draw(at, at.x); return Changed();
+    case TwSystemEvent::RightDown:
+        if (!hasCtrl) return {};
+        Erase(at, at.x);
+        return Changed();
+    case TwSystemEvent::RightUp:
+        if (!hasCtrl && !(event.state & TwSystemEvent::Shift)) return {.used = true, .wantsMenu = true};
+        [[fallthrough]];
+    case TwSystemEvent::MiddleUp: return {.finished = true};
+    case TwSystemEvent::Wheel: return OnWheel(TwControl::GetWheelSteps(event), at);
+    case TwSystemEvent::KeyUp: return OnKeyUp(event);
+    default: return {};
+    }
+}
+
+CurveGesture::Result CurveGesture::OnPress(const TwSystemEvent& event, Vector at) {
+    last_ = at;
+    if (event.state & TwSystemEvent::Ctrl || envelope_.drawingMode) {
+        drag_ = Drag::None;
+        Draw(at, at.x);
+        return Changed();
+    }
+    const Target target = FindTarget(at);
+    drag_ = target.drag;
+    index_ = target.index;
+    if (drag_ == Drag::Selection) {
+        from_ = to_ = {view_.transform.x.ToValue(at.x), view_.transform.y.ToValue(at.y)};
+        if (!(event.state & TwSystemEvent::Shift)) Select(false);
+    }
+    return {.used = true, .repaint = true};
+}
+
+CurveGesture::Result CurveGesture::OnMove(const TwSystemEvent& event, Vector at) {
+    const bool hasCtrl = event.state & TwSystemEvent::Ctrl, hasShift = event.state & TwSystemEvent::Shift;
+    const bool hasLeft = event.state & TwSystemEvent::LeftButton;
+    const bool draws =
+        event.state & TwSystemEvent::MiddleButton || (hasLeft && (envelope_.drawingMode || hasCtrl));
+    const Vector last = last_;
+    switch (drag_) {
+    case Drag::None:
+        last_ = at;
+        if (!draws && !(hasCtrl && event.state & TwSystemEvent::RightButton)) return {.used = true};
+        draws ? Draw(at, last.x) : Erase(at, last.x);
+        return Changed();
+    case Drag::Selection:
+        to_ = {view_.transform.x.ToValue(at.x), view_.transform.y.ToValue(at.y)};
+        return {.used = true, .repaint = true};
+    default: break;
+    }
+    if (index_ < 0) return {.used = true}; // the point found no room any more
+    switch (drag_) {
+    case Drag::Point:
+    case Drag::Points: MovePoints(at, hasShift); break;
+    case Drag::Curvature: MoveCurvature(at); break;
+    case Drag::Segment: MoveSegment(at, hasCtrl); break;
+    default: MoveSmoothing(at);
+    }
+    last_ = at;
+    return Changed();
+}
+
+CurveGesture::Result CurveGesture::OnRelease(const TwSystemEvent& event) {
+    const Drag drag = std::exchange(drag_, Drag::None);
+    if (drag == Drag::Selection) {
+        if (!(event.state & TwSystemEvent::Shift)) Select(false);
+        for (Point* point : envelope_.points)
+            if (IsInSelection(*point)) point->flags |= Point::Selected;
+    }
+    return {.used = drag != Drag::None, .finished = true, .repaint = drag != Drag::None};
+}
+
+CurveGesture::Result CurveGesture::OnDoubleClick(Vector at) {
+    last_ = at;
+    if (const int i = view_.FindPoint(at);
+        i >= 0 && envelope_.points.Count() > minPoints && IsFree(*envelope_.points[i])) {
+        envelope_.points.DeleteAt(i);
+        envelope_.Normalize();
+        return Changed();
+    }
+    if (const int i = view_.FindHandle(at); i >= 0 && !envelope_.points[i]->Has(Point::Locked)) {
+        envelope_.points[i]->curvatureX = envelope_.points[i]->curvature = 0;
+        return Changed(true);
+    }
+    if (const int i = view_.FindSmoothing(at); i >= 0 && !envelope_.points[i]->Has(Point::Locked)) {
+        envelope_.points[i]->smoothLeft = envelope_.points[i]->smoothRight = 0;
+        return Changed(true);
+    }
+    Select(false);
+    if (!AddPoint(at)) return {.used = true, .repaint = true};
+    drag_ = Drag::Point;
+    return Changed();
+}
+
+CurveGesture::Result CurveGesture::OnWheel(int steps, Vector at) {
+    const int index = envelope_.drawingMode ? -1 : view_.FindSmoothing(at);
+    if (index < 0) return {};
+    const bool all = envelope_.points[index]->Has(Point::Selected);
+    for (int i = 0; i < envelope_.points.Count(); ++i) {
+        Point& point = *envelope_.points[i];
+        if (all ? !point.Has(Point::Selected) : i != index) continue;
+        point.smoothLeft = std::clamp(point.smoothLeft + steps * WheelStep, 0.0, 1.0);
+        point.smoothRight = point.Has(Point::LockSides)
+                                ? point.smoothLeft
+                                : std::clamp(point.smoothRight + steps * WheelStep, 0.0, 1.0);
+    }
+    return Changed(true);
+}
+
+CurveGesture::Result CurveGesture::OnKeyUp(const TwSystemEvent& event) {
+    if (event.key == TwKeyDelete && CountSelected() > 0) {
+        Cancel();
+        for (int i = envelope_.points.Count(); i-- > 0;) {
+            const Point& point = *envelope_.points[i];
+            if (point.Has(Point::Selected) && !point.Has(Point::FixedX | Point::FixedY))
+                envelope_.points.DeleteAt(i);
+        }
+        return Changed(true);
+    }
+    if (event.key != u'A' || !(event.state & TwSystemEvent::Ctrl)) return {};
+    Select(true);
+    return {.used = true, .repaint = true};
+}
+
+// Dragging.
+
+bool CurveGesture::IsMoved(int index) const {
+    return drag_ == Drag::Point ? index == index_ : envelope_.points[index]->Has(Point::Selected);
+}
+
+/// Points keep their order: a group goes as far as those let it that stay.
+double CurveGesture::LimitStep(double step) const {
+    constexpr double Gap = 1e-9;
+    const auto goes = [&](int i) {
+        return IsMoved(i) && !envelope_.points[i]->Has(Point::FixedX | Point::Locked);
+    };
+    double least = -INFINITY, most = INFINITY;
+    for (int i = 0; i < envelope_.points.Count(); ++i) {
+        if (!goes(i)) continue;
+        const double x = envelope_.points[i]->x;
+        if (i == 0)
+            least = std::max(least, envelope_.minX - x);
+        else if (!goes(i - 1))
+            least = std::max(least, envelope_.points[i - 1]->x + Gap - x);
+        if (i == envelope_.points.Count() - 1)
+            most = std::min(most, envelope_.maxX - x);
+        else if (!goes(i + 1))
+            most = std::min(most, envelope_.points[i + 1]->x - Gap - x);
+    }
+    return least <= most ? std::clamp(step, least, most) : 0;
+}
+
+void CurveGesture::MovePoints(Vector at, bool isFine) {
+    Point& grabbed = *envelope_.points[index_];
+    if (!CanBeDragged(grabbed)) return;
+    const TwVector2DT<double> value = GetValue(at);
+    TwVector2DT<double> step{value.x - grabbed.x, value.y - grabbed.y};
+    if (isFine)
+        step = {(at.x - last_.x) * FineStep * (envelope_.maxX - envelope_.minX),
+                (last_.y - at.y) * FineStep * (envelope_.maxY - envelope_.minY)};
+    step.x = grabbed.Has(Point::FixedX) ? 0 : LimitStep(step.x);
+    step.y = grabbed.Has(Point::FixedY)
+                 ? 0
+                 : std::clamp(grabbed.y + step.y, envelope_.minY, envelope_.maxY) - grabbed.y;
+    for (int i = 0; i < envelope_.points.Count(); ++i) {
+        Point& point = *envelope_.points[i];
+        if (!IsMoved(i) || point.Has(Point::Locked)) continue;
+        if (!point.Has(Point::FixedX)) point.x += step.x;
+        if (!point.Has(Point::FixedY)) point.y += step.y;
+    }
+    envelope_.Normalize();
+    index_ = envelope_.points.IndexOf(&grabbed);
+}
+
+void CurveGesture::MoveCurvature(Vector at) {
+    Point& from = *envelope_.points[index_];
+    const Point& to = *envelope_.points[index_ + 1];
+    const uint8_t handle = EnvelopePointTypes[from.type].handle;
+    double x = from.curvatureX, y = from.curvature;
+    if (handle & TwEnvelopePointType::OnCurve) {
+        y += (to.y > from.y ? at.y - last_.y : last_.y - at.y) * 0.005;
+    } else {
+        x = 2 * TwInterval{from.x, to.x}.ShareOf(view_.transform.x.ToValue(at.x)) - 1;
+        y = 2 * TwInterval{from.y, to.y}.ShareOf(view_.transform.y.ToValue(at.y)) - 1;
+    }
+    if (handle & TwEnvelopePointType::MovesInBothAxes && !std::isnan(x))
+        from.curvatureX = std::clamp(x, -1.0, 1.0);
+    if (handle & TwEnvelopePointType::HasTension && !std::isnan(y)) from.curvature = std::clamp(y, -1.0, 1.0);
+}
+
+void CurveGesture::MoveSegment(Vector at, bool isFine) {
+    const TwVector2DT<double> value = GetValue(at);
+    const double step = isFine ? (last_.y - at.y) * FineStep * (envelope_.maxY - envelope_.minY)
+                               : value.y - view_.GetValueAt(value.x);
+    for (const int i : {index_, index_ + 1}) {
+        Point& point = *envelope_.points[i];
+        if (!point.Has(Point::FixedY | Point::Locked)) point.y += step;
+    }
+    envelope_.Normalize();
+}
+
+void CurveGesture::MoveSmoothing(Vector at) {
+    Point& point = *envelope_.points[index_];
+    double left, right;
+    envelope_.GetSmoothingRange(index_, left, right);
+    const bool isLeft = drag_ == Drag::SmoothLeft;
+    const double share = TwInterval{point.x, isLeft ? left : right}.ShareOf(view_.transform.x.ToValue(at.x));
+    if (std::isnan(share)) return;
+    if (isLeft || point.Has(Point::LockSides)) point.smoothLeft = std::clamp(share, 0.0, 1.0);
+    if (!isLeft || point.Has(Point::LockSides)) point.smoothRight = std::clamp(share, 0.0, 1.0);
+}
+
+// Drawing.
+
+bool CurveGesture::AddPoint(Vector at, int direction) {
+    TwList<Point, 2>& points = envelope_.points;
+    if (points.Count() >= maxPoints) return false;
+    auto point = std::make_unique<Point>();
+    const TwVector2DT<double> value = GetValue(at);
+    point->x = value.x;
+    point->y = value.y;
+    int index = 0;
+    while (index < points.Count() && points[index]->x <= value.x) ++index;
+    if (!points.IsEmpty()) {
+        constexpr int Inherited = Point::LockSides | Point::Proportional;
+        const Point& neighbor = *points[std::max(index - 1, 0)];
+        point->type = neighbor.type;
+        point->smoothingType = neighbor.smoothingType;
+        point->flags = neighbor.flags & Inherited;
+    }
+    Point* const added = point.get();
+    points.Insert(index, std::move(point));
+    envelope_.Normalize();
+    index_ = points.IndexOf(added);
+    view_.Update();
+    if (direction == 0 || index_ < 0) return index_ >= 0;
+
+    // Behind the pen, a point on the straight line between its neighbors is not needed.
+    const int behind = direction < 0 ? index_ - 1 : index_ + 1, beyond = 2 * behind - index_;
+    if (beyond < 0 || beyond >= points.Count() || !IsFree(*points[behind])) return true;
+    const TwPlotTransform& pixels = view_.transform;
+    const auto row = [&](int i) { return pixels.y.ToPosition(points[i]->y); };
+    const auto column = [&](int i) { return pixels.x.ToPosition(points[i]->x); };
+    const double share = (column(behind) - column(beyond)) / (column(index_) - column(beyond));
+    if (std::fabs(TwInterval{row(beyond), double(at.y)}.At(share) - row(behind)) >= 0.5) return true;
+    points.DeleteAt(behind);
+    index_ = points.IndexOf(added);
+    view_.Update();
+    return true;
+}
+
+void CurveGesture::Draw(Vector at, int previousX) {
+    last_ = at;
+    TwList<Point, 2>& points = envelope_.points;
+    const TwPlotAxis& pixels = view_.transform.x;
+    int low = previousX < at.x ? previousX + 1 : at.x - 3, high = previousX > at.x ? previousX - 1 : at.x + 3;
+    if (envelope_.snapToGridX) {
+        low = pixels.ToTruncated(GetValue({low, 0}).x) - 1;
+        high = pixels.ToTruncated(GetValue({high, 0}).x) + 1;
+    }
+    low = std::max(low, pixels.ToNearest(envelope_.minX));
+    high = std::min(high, pixels.ToNearest(envelope_.maxX));
+
+    const double y = GetValue(at).y;
+    bool hasPoint = false;
+    for (int i = 0; i < points.Count();) {
+        const int column = view_.GetPoint(i).x;
+        Point& point = *points[i];
+        if (column >= low && column <= high) {
+            if (IsFree(point) && !envelope_.snapToGridX) {
+                points.DeleteAt(i);
+                continue;
+            }
+            hasPoint = true;
+            if (!point.Has(Point::FixedY | Point::Locked)) point.y = y;
+        }
+        ++i;
+    }
+    envelope_.Normalize();
+    for (int i = points.Count(); i-- > 1;)
+        if (points[i]->x == points[i - 1]->x && points[i]->y == points[i - 1]->y) points.DeleteAt(i);
+    if (!hasPoint) AddPoint(at, previousX - at.x);
+}
+
+void CurveGesture::Erase(Vector at, int previousX) {
+    last_ = at;
+    const int low = previousX < at.x ? previousX + 1 : previousX > at.x ? at.x - 3 : at.x;
+    const int high = previousX > at.x ? previousX - 1 : at.x + 3;
+    for (int i = envelope_.points.Count(); i-- > 0;) {
+        const int column = view_.GetPoint(i).x;
+        if (column >= low && column <= high && IsFree(*envelope_.points[i])) envelope_.points.DeleteAt(i);
+    }
+    envelope_.Normalize();
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "gui/graphs/curve_gesture.h"
+#include "gui/graphs/graph_editor.h"
+
+/// A curve through control points, as it is drawn and edited.
+///
+/// The graph works on a curve of its own. Whoever uses the curve elsewhere gives it one with `SetEnvelope`,
+/// and takes the edited one over in a handler of `OnChanged`, under whatever lock that needs: so the user's
+/// mouse never keeps the sound waiting, and never pulls a point away from it.
+class TwEnvelopeGraph : public TwGraph {
+public:
+    TwEnvelopeGraph();
+    ~TwEnvelopeGraph() override;
+
+    const TwEnvelope& GetEnvelope() const { return envelope_; }
+    /// Ends what the user is doing with the old one.
+    void SetEnvelope(const TwEnvelope& envelope);
+    /// Changes it as the user does: puts the points in order and reports.
+    template<class Change> void Edit(const Change& change) {
+        change(envelope_);
+        envelope_.SortPoints();
+        envelope_.Normalize();
+        gesture.Cancel();
+        ReportChange(true);
+    }
+
+    /// After a change by the user. Posted; many changes are heard once.
+    TwEvent<TwOnNotifyParams> OnChanged;
+
+    mutable CurveGesture gesture; // has the limits for the number of points
+    bool fillsArea = true;
+    double baseValue = 0;                                        // up to which the area reaches
+    bool reportsEveryStep = true;                                // else a drag is reported at its end
+    std::function<TwString(const TwEnvelopePoint&)> formatPoint; // unless set, as the editor does
+
+    Range GetRange() const override;
+    void Draw(const TwGraphEditor& editor, TwDrawer& drawer) override;
+    bool OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event) override;
+    std::optional<TwStdCursor> GetCursor(const TwGraphEditor& editor, TwVector2DT<int> point) const override;
+    Info GetInfo(const TwGraphEditor& editor) const override;
+    void PrepareView(TwGraphEditor& editor) override;
+    void AfterInput(TwGraphEditor& editor) override;
+    bool SaveSettings(TwXMLItem& item) const override;
+    void LoadSettings(const TwXMLItem& item) override;
+
+private:
+    void ReportChange(bool finished);
+    void DrawCurve(const TwRect& plot, TwDrawer& drawer, TwColor color);
+    void DrawPoints(TwDrawer& drawer, TwColor line);
+    TwString FormatPoint(const TwGraphEditor& editor, int index) const;
+
+    TwEnvelope envelope_;
+    mutable CurveView view_{envelope_}; // evaluates the curve when it is asked
+    bool hasUnreportedChange_ = false;
+};

@@ -1,0 +1,101 @@
+#include "gui/graphs/envelope_graph.h"
+
+#include "gui/core/tests/test_window.h"
+#include "io/xml.h"
+
+namespace {
+
+class EnvelopeGraph : public TestWindow, public TwEventTarget {
+protected:
+    EnvelopeGraph() {
+        window.minimalClientSize = {500, 300};
+        editor = new TwGraphEditor(&window, "Graph");
+        window.SetClientControl(editor);
+        graph.SetEnvelope(MakeLine(1, 0));
+        graph.OnChanged.Connect<&EnvelopeGraph::OnChanged>(this);
+        editor->AddGraph(graph, true);
+        gui.Connect();
+        window.OpenInside(1);
+        gui.Pump();
+    }
+    static TwEnvelope MakeLine(double first, double last) {
+        TwEnvelope envelope;
+        envelope.AddEndPoints(first, last);
+        return envelope;
+    }
+    void OnChanged(const TwOnNotifyParams&) { ++changes; }
+    void Send(TwSystemEvent::Type type, double x, double y, uint8_t state = TwSystemEvent::LeftButton) {
+        const TwRect plot = editor->GetPlot();
+        const TwVector2DT<int> origin = editor->GetWindowOrigin();
+        display.Send({type, origin.x + plot.left + int((plot.right - plot.left) * x),
+                      origin.y + plot.bottom - int((plot.bottom - plot.top) * y), state});
+    }
+
+    TwEnvelopeGraph graph;
+    TwGraphEditor* editor;
+    int changes = 0;
+};
+
+TEST_F(EnvelopeGraph, ManyMovesAreHeardOnce) {
+    Send(TwSystemEvent::LeftDown, 0, 1);
+    for (int i = 0; i < 100; ++i) Send(TwSystemEvent::MouseMove, 0, 1 - i * 0.005);
+    gui.Pump();
+    EXPECT_NEAR(graph.GetEnvelope().points[0]->y, 0.5, 0.01);
+    EXPECT_EQ(changes, 1);
+    graph.reportsEveryStep = false;
+    Send(TwSystemEvent::MouseMove, 0, 0.2);
+    gui.Pump();
+    EXPECT_EQ(changes, 1);
+    Send(TwSystemEvent::LeftUp, 0, 0.2, 0);
+    gui.Pump();
+    EXPECT_EQ(changes, 2);
+}
+
+TEST_F(EnvelopeGraph, AnotherCurveEndsADrag) {
+    Send(TwSystemEvent::LeftDown, 1, 0);
+    Send(TwSystemEvent::MouseMove, 1, 0.3);
+    gui.Pump();
+    TwEnvelope single;
+    single.points.Append(std::make_unique<TwEnvelopePoint>());
+    graph.SetEnvelope(single);
+    Send(TwSystemEvent::MouseMove, 1, 0.9);
+    gui.Pump();
+    EXPECT_EQ(graph.GetEnvelope().points[0]->y, 0);
+    graph.SetEnvelope({});
+    Send(TwSystemEvent::MouseMove, 1, 0.5);
+    Send(TwSystemEvent::RightUp, 1, 0.5, 0);
+    gui.Pump();
+}
+
+TEST_F(EnvelopeGraph, ZoomedInTheCurveEndsAtTheSides) {
+    graph.fillsArea = false;
+    editor->SetZoom({0.4, 0.6}, {0, 1});
+    const TwBitmap picture = window.TakePicture();
+    const TwRect plot = editor->GetPlot();
+    const TwVector2DT<int> origin = editor->GetWindowOrigin();
+    int light = 0;
+    for (int y = plot.top; y <= plot.bottom; ++y)
+        light += picture.Source().Row(origin.y + y)[origin.x + plot.right].green > 150;
+    EXPECT_GE(light, 1);
+    EXPECT_LE(light, 3);
+}
+
+TEST_F(EnvelopeGraph, UnitsOfTheCurveReplaceTheScale) {
+    TwEnvelope envelope = MakeLine(0, 1);
+    for (const auto& [units, ticks] : {std::pair(2, 0u), {3, 3u}, {100, 100u}, {101, 0u}}) {
+        envelope.overrideUnitsX = units;
+        graph.SetEnvelope(envelope);
+        EXPECT_EQ(editor->graphAxisX.ticks.size(), ticks);
+    }
+}
+
+TEST_F(EnvelopeGraph, StateHoldsTheCurve) {
+    TwXMLItem state;
+    graph.SaveSettings(state);
+    graph.SetEnvelope({});
+    graph.LoadSettings(state);
+    ASSERT_EQ(graph.GetEnvelope().points.Count(), 2);
+    EXPECT_EQ(graph.GetEnvelope().points[0]->y, 1);
+}
+
+} // namespace
