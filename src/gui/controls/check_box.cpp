@@ -27,8 +27,8 @@ void TwCheckBox::SetStateLink(const TwLinkedValue<int32_t>& state) {
 }
 
 void TwCheckBox::Toggle() {
-    const int next = isThreeState ? (GetState() + 1) % 3 : GetState() == Off;
-    SetStateLink(next);
+    // Of a group, the one that is on stays on.
+    SetStateLink(group_ ? On : isThreeState ? (GetState() + 1) % 3 : GetState() == Off);
     PostNotify();
 }
 

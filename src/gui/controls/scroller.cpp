@@ -74,11 +74,11 @@ TwViewer::TwViewer(TwControl* parent, const TwString& name, TwContent content, b
     const TwVector2DT<int> most{(screen.right - screen.left + 1) / 2, (screen.bottom - screen.top + 1) / 2};
     TwStyledDrawer drawer(*text);
     TwVector2DT<int> size = GetNaturalSize(*content, drawer);
-    const double area = double(size.x) * size.y;
     if (size.x > most.x) size = {most.x, MeasureHeightForWidth(*content, drawer, most.x)};
     if (size.y > most.y) {
         size.y = most.y;
     } else {
+        const double area = double(size.x) * size.y;
         size.x = std::max(most.x / 4, static_cast<int>(std::sqrt(area * most.x / std::max(most.y, 1))));
         size.y = std::min(MeasureHeightForWidth(*content, drawer, size.x), most.y);
     }
