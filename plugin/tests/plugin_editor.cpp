@@ -272,9 +272,7 @@ TYPED_TEST(PluginEditor, LeavesNothingBehind) {
 
 /// Some hosts have a thread for the editors of one interface.
 TEST(PluginEditors, WorkOnSeveralThreads) {
-    const auto work = [](Editor& editor) {
-        Workstation host(editor);
-        User user;
+    const auto work = [](Workstation& host, User& user) {
         for (int i = 0; i < 10; ++i) {
             ASSERT_TRUE(host.Open());
             EXPECT_TRUE(host.BecomesWhole());
@@ -282,7 +280,7 @@ TEST(PluginEditors, WorkOnSeveralThreads) {
                 const TwVector2DT<int> corner = host.GetCorner(host.GetChild());
                 user.MoveTo({corner.x + 40, corner.y + 60 + k});
                 k % 4 ? user.Press(1) : user.Release(1);
-                editor.Idle();
+                host.editor.Idle();
             }
             user.Release(1);
             host.Close();
@@ -290,8 +288,10 @@ TEST(PluginEditors, WorkOnSeveralThreads) {
     };
     Vst2Editor first;
     Vst3Editor second;
-    std::thread thread([&] { work(first); });
-    work(second);
+    Workstation hosts[] = {Workstation(first), Workstation(second)}; // connecting is not for several threads
+    User users[2];
+    std::thread thread([&] { work(hosts[0], users[0]); });
+    work(hosts[1], users[1]);
     thread.join();
 }
 

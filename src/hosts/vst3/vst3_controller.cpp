@@ -135,7 +135,12 @@ void TwAudioPluginVST3Adapter::SendWaitingReports(IParameterChanges& changes) {
     }
 }
 
-void TwAudioPluginVST3Adapter::SendBypass(bool on) { PerformEdit(BypassID, on ? 1.0 : 0.0); }
+/// Only the user's click comes here. Hosts record what is held.
+void TwAudioPluginVST3Adapter::SendBypass(bool on) {
+    HoldParameter(BypassID, true);
+    PerformEdit(BypassID, on ? 1.0 : 0.0);
+    HoldParameter(BypassID, false);
+}
 
 void TwAudioPluginVST3Adapter::ReportLatency() {
     if (activating_) return; // the host asks when it is done
