@@ -31,6 +31,8 @@ TwString FormatAmplitudeAsDecibels(double amplitude) {
 
 TwString FormatPowerAsDecibels(double power) { return FormatAmplitudeAsDecibels(power * power); }
 
+TwString FormatPowerOfTwo(double exponent) { return TwString::FromDouble(std::exp2(exponent), 2); }
+
 TwString FormatDecibelsSigned(double decibels) { return Format("{+0.2} dB", decibels); }
 
 TwString FormatFrequency(double hertz) {

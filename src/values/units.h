@@ -15,6 +15,8 @@ TwString FormatPercent(double fraction);
 TwString FormatAmplitudeAsDecibels(double amplitude);
 TwString FormatPowerAsDecibels(double power);
 TwString FormatDecibelsSigned(double decibels);
+/// Of factors that are set by their exponent.
+TwString FormatPowerOfTwo(double exponent);
 TwString FormatFrequency(double hertz);
 /// Takes the decimal logarithm.
 TwString FormatLogFrequency(double log10Hertz);

@@ -28,6 +28,12 @@ double Scaled(WaveformScale scale, double value) {
     return value;
 }
 
+WaveformPeaks::Span FindExtremes(const float* data, int count) {
+    WaveformPeaks::Span span;
+    VecMinMax_f32(data, count, &span.minimum, &span.maximum);
+    return span;
+}
+
 double OrZero(double value) { return std::isnan(value) ? 0 : value; }
 
 class Painter {
@@ -38,14 +44,13 @@ public:
           height_(view.vertical ? pixels_.width : pixels_.height),
           pixelsPerUnit_(height_ / (double(view.maximum) - view.minimum)) {}
 
-    /// More samples than columns: each column spans its samples and reaches the column before it.
-    void DrawSpans(const float* data, int64_t count, TwColor color) const {
+    /// More samples than columns: each column spans its samples and reaches the column before it. `find`
+    /// tells the extremes of so many samples from one on.
+    template<class Find> void DrawSpans(const Find& find, int64_t count, TwColor color) const {
         float lastMin = 0, lastMax = 0;
         for (int64_t t = 0; t < length_; ++t) {
-            const int n = int((t + 1) * count / length_ - t * count / length_);
-            float min = 0, max = 0;
-            VecMinMax_f32(data, n, &min, &max);
-            data += n;
+            const int from = int(t * count / length_), to = int((t + 1) * count / length_);
+            auto [min, max] = find(from, to - from);
             min = std::max(float(OrZero(min)), -1.0f);
             max = std::min(float(OrZero(max)), 1.0f);
             if (lastMax <= min) min = lastMax;
@@ -137,8 +142,30 @@ void SoftenBitmap(const TwPixels& image) {
 
 } // namespace
 
+WaveformPeaks::WaveformPeaks(const TwAudioSample& sample) : sample_(sample), blocks_(sample.GetChannels()) {
+    for (int channel = 0; channel < sample.GetChannels(); ++channel)
+        for (int i = 0; i + BlockLength <= sample.GetLength(); i += BlockLength)
+            blocks_[channel].push_back(FindExtremes(sample.GetChannel(channel) + i, BlockLength));
+}
+
+WaveformPeaks::Span WaveformPeaks::Find(int channel, int first, int count) const {
+    const float* const data = sample_.GetChannel(channel);
+    const int end = first + count, firstBlock = (first + BlockLength - 1) / BlockLength,
+              lastBlock = end / BlockLength;
+    if (firstBlock >= lastBlock) return FindExtremes(data + first, count);
+    Span span = blocks_[channel][firstBlock];
+    const auto add = [&span](const Span& other) {
+        span = {std::min(span.minimum, other.minimum), std::max(span.maximum, other.maximum)};
+    };
+    for (int i = firstBlock + 1; i < lastBlock; ++i) add(blocks_[channel][i]);
+    const int before = firstBlock * BlockLength - first, after = end - lastBlock * BlockLength;
+    if (before > 0) add(FindExtremes(data + first, before));
+    if (after > 0) add(FindExtremes(data + end - after, after));
+    return span;
+}
+
 void RenderWaveformImage(const TwAudioSample& sample, TwBitmap& bitmap, const WaveformView& view,
-                         const TwColor& odd, const TwColor& even) {
+                         const TwColor& odd, const TwColor& even, const WaveformPeaks* peaks) {
     if (bitmap.IsEmpty()) throw TwException("Bitmap is not initialized.");
     if (sample.IsEmpty() || bitmap.IsIndexed()) return;
     const int first = std::max(view.first, 0);
@@ -151,7 +178,12 @@ void RenderWaveformImage(const TwAudioSample& sample, TwBitmap& bitmap, const Wa
                               : channel % 2             ? odd
                                                         : even;
         if (count > columns)
-            painter.DrawSpans(data, count, color);
+            painter.DrawSpans(
+                [&](int from, int length) {
+                    return peaks ? peaks->Find(channel, first + from, length)
+                                 : FindExtremes(data + from, length);
+                },
+                count, color);
         else
             painter.DrawCurve(data, count, color);
     }

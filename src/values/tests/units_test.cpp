@@ -45,6 +45,8 @@ TEST(Units, ShowAsManyDigitsAsNeeded) {
         {FormatPan, -0.5, u"50% left"},
         {FormatPan, 0.999, u"99% right"},
         {FormatPan, 0.004, u"0% right"},
+        {FormatPowerOfTwo, -2.0, u"0.25"},
+        {FormatPowerOfTwo, 1.5, u"2.83"},
         {FormatDegreesFrom01, 0.0, u"0° (0%)"},
         {FormatDegreesFrom01, 0.25, u"90° (25.0%)"},
         {FormatNoteWithCents, 445.0, u"A4 (+20 cents)"},

@@ -1,0 +1,162 @@
+#include "gui/graphs/areas_graph.h"
+#include "gui/graphs/audio_image_graph.h"
+#include "gui/graphs/color_field.h"
+#include "gui/graphs/marker_graph.h"
+
+#include "dsp/audiofile/audio_sample.h"
+#include "gui/core/tests/test_window.h"
+
+#include <cmath>
+
+namespace {
+
+class OtherGraphs : public TestWindow {
+protected:
+    OtherGraphs() {
+        window.minimalClientSize = {500, 300};
+        editor = new TwGraphEditor(&window, "Graph");
+        window.SetClientControl(editor);
+    }
+    void Open(TwGraph& graph) {
+        editor->AddGraph(graph);
+        gui.Connect();
+        window.OpenInside(1);
+        gui.Pump();
+    }
+    void Send(TwSystemEvent::Type type, double x, int offset = 0) {
+        const TwRect plot = editor->GetPlot();
+        const TwVector2DT<int> origin = editor->GetWindowOrigin();
+        display.Send({type, origin.x + plot.left + int((plot.right - plot.left) * x) + offset,
+                      origin.y + plot.top + 9, TwSystemEvent::LeftButton});
+        gui.Pump();
+    }
+    /// At shares of the plot, counted from its upper left corner.
+    TwColor GetPixel(double x, double y) {
+        const TwBitmap picture = window.TakePicture();
+        const TwRect plot = editor->GetPlot();
+        const TwVector2DT<int> origin = editor->GetWindowOrigin();
+        return picture.Source().Row(
+            origin.y + plot.top +
+            int((plot.bottom - plot.top) * y))[origin.x + plot.left + int((plot.right - plot.left) * x)];
+    }
+
+    TwGraphEditor* editor;
+};
+
+TEST_F(OtherGraphs, MarkersAreDragged) {
+    TwMarkerGraph marker;
+    double value = 0;
+    marker.values = TwMarkerGraph::LogFrequency;
+    Open(marker);
+    Send(TwSystemEvent::LeftDown, 0); // there is no line yet
+    Send(TwSystemEvent::LeftUp, 0);
+    marker.value = &value;
+    Send(TwSystemEvent::LeftDown, 0, 4);
+    Send(TwSystemEvent::MouseMove, 0.5);
+    EXPECT_EQ(value, 0);
+    Send(TwSystemEvent::LeftUp, 0.5);
+    Send(TwSystemEvent::LeftDown, 0, 3);
+    Send(TwSystemEvent::MouseMove, 0.5);
+    EXPECT_NEAR(value, 2.8, 0.01);
+    Send(TwSystemEvent::MouseMove, 3);
+    EXPECT_EQ(value, TwMarkerGraph::LogFrequency.to);
+}
+
+TEST_F(OtherGraphs, AreasFillTheirRows) {
+    TwFrequencyAreas areas;
+    for (const auto& [row, color] : {std::pair(2, "FF0000FF"), {3, "0000FFFF"}}) {
+        auto area = std::make_unique<TwFrequencyAreas::Area>();
+        area->row = row;
+        area->minimum = 0;
+        area->maximum = 9;
+        area->color = TwString::Literal(color);
+        area->name = {};
+        areas.areas.Append(std::move(area));
+    }
+    areas.alpha = 1;
+    TwAreasGraph graph(areas);
+    Open(graph);
+    EXPECT_GT(GetPixel(0.3, 0.75).red, 200);
+    EXPECT_GT(GetPixel(0.3, 0.25).blue, 200);
+    areas.invertRows = true;
+    EXPECT_GT(GetPixel(0.3, 0.25).red, 200);
+    areas.fromTop = true;
+    EXPECT_GT(GetPixel(0.3, 0.75).red, 200);
+    areas.areas[0]->enabled = 0;
+    EXPECT_GT(GetPixel(0.3, 0.75).blue, 200);
+}
+
+TEST_F(OtherGraphs, WaveformsShowThePartThatIsSeen) {
+    // Loud in its second half.
+    auto sample = std::make_shared<TwAudioSample>();
+    sample->SetSize(2, 1'000'000);
+    for (int i = 500'000; i < 1'000'000; ++i)
+        sample->GetChannel(0)[i] = sample->GetChannel(1)[i] = i % 2 ? 0.9f : -0.9f;
+    TwAudioImageGraph graph;
+    Open(graph);
+    const TwColor empty = GetPixel(0.77, 0.2);
+    graph.SetSample(sample);
+    EXPECT_EQ(GetPixel(0.27, 0.2), empty);
+    EXPECT_NE(GetPixel(0.77, 0.2), empty);
+    editor->SetZoom({0.5, 1}, {0, 1});
+    EXPECT_NE(GetPixel(0.27, 0.2), empty);
+    graph.SetSample(nullptr);
+    EXPECT_EQ(GetPixel(0.27, 0.2), GetPixel(0.77, 0.2));
+}
+
+TEST(WaveformPeaks, AreThoseOfTheSamples) {
+    TwAudioSample sample;
+    sample.SetSize(1, 5000);
+    for (int i = 0; i < 5000; ++i) sample.GetChannel(0)[i] = float(std::sin(i * i * 0.37));
+    const WaveformPeaks peaks(sample);
+    for (int first = 0; first < 4000; first += 117)
+        for (const int count : {1, 100, 255, 256, 257, 511, 999}) {
+            const float* const data = sample.GetChannel(0) + first;
+            const auto [least, most] = std::minmax_element(data, data + count);
+            const WaveformPeaks::Span span = peaks.Find(0, first, count);
+            EXPECT_EQ(span.minimum, *least) << first << ' ' << count;
+            EXPECT_EQ(span.maximum, *most) << first << ' ' << count;
+        }
+}
+
+TEST(ColorField, KeepsItsNumbers) {
+    ColorField field;
+    const auto set = [&](uint8_t red, uint8_t green, uint8_t blue) {
+        field.SetColor({blue, green, red, 255});
+        return field.GetNumbers();
+    };
+    using Numbers = TwColor::HSV;
+    EXPECT_EQ(set(0, 0, 255), (Numbers{170, 255, 255}));
+    EXPECT_EQ(set(0, 255, 0), (Numbers{85, 255, 255}));
+    EXPECT_EQ(set(100, 100, 100), (Numbers{85, 0, 100}));
+    EXPECT_EQ(set(0, 0, 0), (Numbers{85, 0, 0}));
+    // Every hue can be reached in steps of one, dark and pale ones too.
+    for (int hue = 0; hue < 256; ++hue) {
+        field.SetNumbers({uint8_t(hue), 20, 100});
+        field.SetColor(field.GetColor());
+        EXPECT_EQ(field.GetNumbers().hue, hue);
+    }
+}
+
+TEST(ColorField, ImagesHoldTheColorsThatCanBePicked) {
+    ColorField field;
+    for (const auto strip :
+         {ColorField::Channel::Hue, ColorField::Channel::Saturation, ColorField::Channel::Value}) {
+        field.strip = strip;
+        field.SetNumbers({40, 200, 150});
+        const TwColor::HSV numbers = field.GetNumbers();
+        const int own[] = {numbers.hue, numbers.saturation, numbers.value};
+        TwBitmap bar, square;
+        field.DrawStrip(bar);
+        field.DrawSquare(square);
+        const int x = own[strip == ColorField::Channel::Hue ? 1 : 0],
+                  y = own[strip == ColorField::Channel::Value ? 1 : 2];
+        EXPECT_EQ(square.Source().Row(255 - y)[x], field.GetColor());
+        if (strip != ColorField::Channel::Hue)
+            EXPECT_EQ(bar.Source().Row(255 - own[int(strip)])[5], field.GetColor());
+        else
+            EXPECT_EQ(bar.Source().Row(255)[5], (TwColor{0, 0, 255, 255}));
+    }
+}
+
+} // namespace
