@@ -136,6 +136,7 @@ TwStdCursor TwScrollBar::GetCursorAt(TwVector2DT<int> point, const TwCursorImage
 }
 
 void TwScrollBar::DrawBackground(TwDrawer& drawer) {
+    if (!IsEnabled() && range_.page >= int64_t(range_.maximum) - range_.minimum) return; // all is seen
     const TwScrollRange::Thumb thumb = GetThumb();
     GetStyle().DrawScrollBar(*this, drawer, thumb.first, thumb.last);
 }

@@ -181,8 +181,9 @@ void TwTabSet::DrawTab(TwDrawer& drawer, int index) {
     const TwRect shape{tab.left, 0, tab.right, GetSize().y - 1};
     const TwDrawerClipGuard clip(drawer, {area.left, 0, area.right, shape.bottom});
     const bool isSelected = index == GetSelected(), isPlain = GetControlType() != TwControlType::TabSet;
-    uint8_t state = GetDrawState() & ~(TwDrawHovered | (isSelected ? 0 : TwDrawFocused));
-    if (index == hovered_ && IsMouseInside()) state |= TwDrawHovered;
+    uint8_t state = GetDrawState();
+    if (index != hovered_) state &= ~TwDrawHovered;
+    if (!isSelected) state &= ~TwDrawFocused;
     drawer.SetDrawState(state);
     if (!isPlain)
         GetStyle().DrawTab(*this, drawer, shape, isSelected);

@@ -1,14 +1,21 @@
 // Draws every kind of control in all its states: draw_states STYLE.twrf SCALE OUTPUT.png.
 #include "core/exception.h"
 #include "gui/controls/check_box.h"
+#include "gui/controls/progress_bar.h"
 #include "gui/controls/scroll_bar.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/panels.h"
 #include "gui/core/window.h"
+#include "gui/edit/edit.h"
+#include "gui/items/list_box.h"
+#include "gui/items/tab_set.h"
 #include "gui/style/textured_style.h"
+#include "gui/values/value_kinds.h"
 #include "io/file_stream.h"
 #include "io/save_file.h"
 #include "values/enum.h"
+#include "values/list_value.h"
+#include "values/number.h"
 
 #include <cmath>
 #include <cstdio>
@@ -60,43 +67,6 @@ Sample::Draw Text(const char* text, TwStdFont font = TwStdFont::Normal, uint8_t 
     };
 }
 
-Sample::Draw Knob(const char* name, const char* text, double value) {
-    return [=](Sample& control, TwDrawer& drawer) {
-        control.GetStyle().DrawDial(control, drawer, value);
-        TwRect rect = control.GetContentRect();
-        const int middle = (rect.top + rect.bottom) / 2;
-        Write(drawer, TwStdFont::Bold, {rect.left, rect.top, rect.right, middle}, TwString::Literal(name),
-              Centered);
-        Write(drawer, TwStdFont::Normal, {rect.left, middle, rect.right, rect.bottom},
-              TwString::Literal(text), Centered);
-    };
-}
-
-Sample::Draw Slider(const char* text, double value) {
-    return [=](Sample& control, TwDrawer& drawer) {
-        control.GetStyle().DrawSlider(control, drawer, 0, value);
-        Write(drawer, TwStdFont::Normal, control.GetContentRect(), TwString::Literal(text), Centered);
-    };
-}
-
-// The second row is chosen.
-Sample::Draw List() {
-    return [](Sample& control, TwDrawer& drawer) {
-        TwStyle& style = control.GetStyle();
-        const TwRect area = control.GetContentRect();
-        const int height = drawer.ScaleY(drawer.GetMetric(TwStyleMetric::ListItemHeight));
-        const int size = drawer.GetMetric(TwStyleMetric::ListItemCheckBoxSize);
-        for (int i = 0; i < 2; ++i) {
-            const int top = area.top + i * height, space = (height - size) / 2;
-            const TwRect row{area.left, top, area.right, top + height - 1};
-            style.DrawListItem(control, drawer, row, true, i == 1, i == 1);
-            const TwRect box{row.left + 4, top + space, row.left + 3 + size, top + space + size - 1};
-            style.DrawItemCheckBox(control, drawer, box, i);
-            Write(drawer, TwStdFont::Normal, {box.right + 7, top, row.right, row.bottom}, "Ratio", Beside);
-        }
-    };
-}
-
 Sample::Draw Tree() {
     return [](Sample& control, TwDrawer& drawer) {
         TwStyle& style = control.GetStyle();
@@ -140,37 +110,44 @@ public:
     }
 
     void AddStates(double x) {
-        using enum TwControlType;
         constexpr double Width = 138;
         const bool isPressed = state & TwDrawPressed;
         Put<TwButton>(x, 44, Width, 24, "", Label("Matrix"));
-        Put<TwButton>(x, 78, 62, 24, "", Label("Bypass")).SetControlType(CaptionButton);
+        Put<TwButton>(x, 78, 62, 24, "", Label("Bypass")).SetControlType(TwControlType::CaptionButton);
         TwButton& arrow = Put<TwButton>(x + 66, 78, 26, 24, "", IconContent(TwStdIcon::Left));
-        arrow.SetControlType(CaptionButton);
+        arrow.SetControlType(TwControlType::CaptionButton);
         arrow.EditContent().hasBorders = true; // none
-        Add(Static, x, 112, Width, 26, [isPressed](Sample& control, TwDrawer& drawer) {
-            control.GetStyle().DrawTab(control, drawer, control.GetBounds(), isPressed);
-            Write(drawer, TwStdFont::Large1, control.GetBounds(), "Follower", Centered);
-        });
+        AddTab(x, Width);
         TwCheckBoxGroup& modes = groups_.emplace_back();
         for (const int isOn : {0, 1}) {
             Put<TwCheckBox>(x - 2, 148 + 26 * isOn, Width, 20, "", Label("LR encoding"), isOn);
             modes.Add(Put<TwCheckBox>(x - 2, 204 + 26 * isOn, Width, 20, "", Label("Mode 1"), isOn));
         }
-        Add(TwControlType::Knob, x, 260, Width, 32,
-            ::Knob("Panorama", isPressed ? "40% right" : "20% left", isPressed ? 0.7 : 0.4));
-        Add(Tracker, x, 302, Width, 20, Slider(isPressed ? "70.0%" : "50.0%", isPressed ? 0.7 : 0.5));
-        Add(Switcher, x, 332, Width, 24, Text("Vocoder"));
-        Add(Edit, x, 366, Width, 24, Text("Talk", TwStdFont::Normal, Beside));
-        Add(ListBox, x, 400, Width, 44, List());
-        Put<TwScrollBar>(x, 450, Width, 12, "", false).SetRange({0, 100, 15, 35});
-        Put<TwScrollBar>(x, 462, Width, 20, "", false).SetRange({0, 100, 15, 35});
-        Add(ProgressBar, x, 486, Width, 16, Slider("62%", 0.62));
-        Add(Rotator, x, 510, 71, 71,
-            [](Sample& control, TwDrawer& drawer) { control.GetStyle().DrawDial(control, drawer, 0.3); });
-        Put<TwScrollBar>(x + 90, 510, 12, 71, "", true).SetRange({0, 100, 15, 35});
-        Put<TwScrollBar>(x + 110, 510, 20, 71, "", true).SetRange({0, 100, 15, 35});
-        Add(Static, x, 588, Width, 24, [](Sample& control, TwDrawer& drawer) {
+        Put<TwKnob>(x, 260, Width, 32, "", MakeNumber(isPressed ? 0.4 : -0.2, -1, PanParameterText))
+            .SetLabel(TwContentData::FromText("Panorama", Centered));
+        Put<TwTracker>(x, 302, Width, 20, "", MakeNumber(isPressed ? 0.7 : 0.5));
+        static constexpr const char* Effects[] = {"Vocoder"};
+        Put<TwSwitcher>(x, 332, Width, 24, "", std::make_unique<TwValueList>(0, Effects, 1));
+        TwEdit& edit = Put<TwEdit>(x, 366, Width, 24, "", "Talk");
+        if (state & TwDrawFocused) {
+            edit.SetCursorPos(4);
+            edit.DispatchSystemEvent({TwSystemEvent::FocusGained});
+        }
+        Put<TwValueButton>(x, 400, Width, 22, "", MakeNumber(isPressed ? 0.8 : 0.35));
+        TwListBox& list = Put<TwListBox>(x, 498, Width, 44, "");
+        list.itemChecks = true;
+        for (const int isOn : {0, 1}) {
+            list.AddItem(std::make_unique<TwListBoxItem>(Label("Ratio")));
+            list.SetItemCheck(isOn, isOn);
+        }
+        list.SetSelected(1);
+        Put<TwScrollBar>(x, 614, Width, 12, "", false).SetRange({0, 100, 15, 35});
+        Put<TwProgressBar>(x, 644, Width, 16, "").SetValue(62);
+        Put<TwRotator>(x, 670, 71, 71, "", MakeNumber(0.3));
+        Put<TwScrollBar>(x + 90, 670, 12, 71, "", true).SetRange({0, 100, 15, 35});
+        Put<TwScrollBar>(x + 110, 670, 20, 71, "", true).SetRange({0, 100, 15, 35});
+        Put<TwMultiLineEdit>(x, 750, Width, 48, "", "Talk to me.\nSing to me.");
+        Add(TwControlType::Static, x, 804, Width, 24, [](Sample& control, TwDrawer& drawer) {
             const TwRect rect = control.GetBounds();
             const int middle = rect.right / 2;
             TwStyle& style = control.GetStyle();
@@ -182,6 +159,23 @@ public:
     }
 
 private:
+    void AddTab(double x, double width) {
+        TwTabSet& tabs = Put<TwTabSet>(x, 112, width, 26, "", true);
+        tabs.SetFont(TwStdFont::Large1);
+        tabs.AddTab(Label("Follower"));
+        static int32_t none = -1;
+        if (!(state & (TwDrawPressed | TwDrawFocused))) tabs.SetSelectedLink(&none);
+        tabs.UpdateClientAreas();
+        const TwVector2DT<int> corner = tabs.GetWindowOrigin();
+        tabs.DispatchSystemEvent({TwSystemEvent::MouseMove, corner.x + 5, corner.y + 5});
+    }
+    static std::unique_ptr<TwValue> MakeNumber(double value, double minimum = 0,
+                                               const TwParameterText& unit = PercentParameterText) {
+        auto number = std::make_unique<TwValueNumber<double>>(value, minimum, 1);
+        number->unit = &unit;
+        return number;
+    }
+
     TwWindow& window_;
     const double scale_;
     std::list<TwCheckBoxGroup> groups_;
@@ -199,7 +193,7 @@ void DrawStates(const TwString& path, const TwString& scale, const TwString& out
 
     Gui gui([] { return nullptr; });
     TwWindow window(gui, style, "states");
-    window.minimalClientSize = {944, 764};
+    window.minimalClientSize = {944, 980};
     window.Arrange(); // before its controls are there: they would take the sizes of the style
     Page page(window, style.GetScale().y);
     constexpr std::pair<int, const char*> Rows[] = {{44, "button"},
@@ -211,12 +205,14 @@ void DrawStates(const TwString& path, const TwString& scale, const TwString& out
                                                     {300, "tracker"},
                                                     {332, "switcher"},
                                                     {366, "edit"},
-                                                    {410, "list row; chosen"},
-                                                    {454, "scroll bar"},
-                                                    {482, "progress"},
-                                                    {534, "rotator"},
-                                                    {588, "menu bar"},
-                                                    {648, "frames"}};
+                                                    {399, "value button"},
+                                                    {498, "list row; selected"},
+                                                    {611, "scroll bar"},
+                                                    {640, "progress"},
+                                                    {694, "rotator"},
+                                                    {762, "lines"},
+                                                    {804, "menu bar"},
+                                                    {864, "frames"}};
     for (const auto& [y, name] : Rows)
         page.Add(TwControlType::Static, 12, y, 148, 24, Text(name, TwStdFont::Normal, Beside));
     constexpr std::pair<const char*, int> Columns[] = {{"normal", TwDrawEnabled},
@@ -234,17 +230,17 @@ void DrawStates(const TwString& path, const TwString& scale, const TwString& out
     }
 
     page.state = TwDrawEnabled;
-    TwPanel& panel = page.Put<TwPanel>(162, 620, 242, 76);
+    TwPanel& panel = page.Put<TwPanel>(162, 836, 242, 76);
     panel.AddCaptionButton(
         std::make_unique<TwCaptionButton>("", TextAndIconContent("Presets", TwStdIcon::Process)));
     panel.AddCaptionButton(std::make_unique<TwCaptionButton>("", IconContent(TwStdIcon::Left)));
     panel.AddCaptionButton(std::make_unique<TwCaptionButton>("", IconContent(TwStdIcon::Right)));
     panel.SetCaption("Panel", TwCaptionType::Small);
-    Sample& plot = page.Add(TwControlType::Control, 412, 620, 100, 76);
+    Sample& plot = page.Add(TwControlType::Control, 412, 836, 100, 76);
     plot.collapsable = true;
     plot.SetCaption("Plot", TwCaptionType::Normal);
-    page.Add(TwControlType::Panel, 520, 620, 108, 76).SetCaption("Panel", TwCaptionType::Large);
-    page.Add(TwControlType::Menu, 636, 620, 138, 76, [](Sample& control, TwDrawer& drawer) {
+    page.Add(TwControlType::Panel, 520, 836, 108, 76).SetCaption("Panel", TwCaptionType::Large);
+    page.Add(TwControlType::Menu, 636, 836, 138, 76, [](Sample& control, TwDrawer& drawer) {
         const TwRect area = control.GetContentRect();
         const int height = drawer.ScaleY(20);
         control.GetStyle().DrawListItem(
@@ -252,19 +248,19 @@ void DrawStates(const TwString& path, const TwString& scale, const TwString& out
         Write(drawer, TwStdFont::Normal, {area.left + 6, area.top, area.right, area.top + height - 1},
               "Settings", Beside);
     });
-    page.Add(TwControlType::TreeControl, 794, 620, 138, 76, Tree());
+    page.Add(TwControlType::TreeControl, 794, 836, 138, 76, Tree());
 
     x = 12;
     for (int i = 0; i < int(TwStdFont::Count); ++i) {
         const TwString text = TwVocabularyOf<TwStdFontNames>.GetName(i) + " -24 dB";
         const double width = style.GetStdFont(TwStdFont(i))->GetTextWidth(text) / style.GetScale().x + 16;
-        page.Add(TwControlType::Static, x, 700, width, 40, [=](Sample& control, TwDrawer& drawer) {
+        page.Add(TwControlType::Static, x, 918, width, 40, [=](Sample& control, TwDrawer& drawer) {
             Write(drawer, TwStdFont(i), control.GetBounds(), text, Beside);
         });
         x += width;
     }
     for (int i = 0; i < int(TwStdColor::Count); ++i)
-        page.Add(TwControlType::Static, 12 + 85 * i, 744, 78, 40, [=](Sample& control, TwDrawer& drawer) {
+        page.Add(TwControlType::Static, 12 + 85 * i, 960, 78, 40, [=](Sample& control, TwDrawer& drawer) {
             const TwRect rect = control.GetBounds();
             drawer.FillRectangle({0, 0, rect.right, rect.bottom / 2}, drawer.GetStdColor(TwStdColor(i)),
                                  TwColorOp::Alphablend);

@@ -1,6 +1,6 @@
 # Pages of everything that a style paints, to look at beside the style files.
 add_executable(draw_states gui/style/pages/draw_states.cpp)
-target_link_libraries(draw_states PRIVATE gui_style gui_pictures)
+target_link_libraries(draw_states PRIVATE gui_style gui_pictures gui_values gui_edit gui_items)
 set(pages)
 foreach(style Silver Sunlight)
     foreach(scale 1 1.5 2)
