@@ -79,9 +79,12 @@ void set(HostedPlugin& plugin, const std::vector<Parameter>& parameters, const O
     const int index = findParameter(parameters, setting.parameter);
     std::optional<double> value = parseNumber(setting.value);
     if (!value || *value < 0 || *value > 1) value = plugin.valueOfText(index, setting.value);
-    if (!value)
-        throw UsageError("\"" + setting.value +
-                         "\" is no value from 0 to 1; texts like \"-6 dB\" need --vst3.");
+    if (!value) {
+        const bool readsTexts = plugin.interface() == Interface::vst3;
+        throw UsageError("\"" + setting.value + "\" is no value " +
+                         (readsTexts ? "of \"" + parameters[index].name + "\"."
+                                     : "from 0 to 1; texts like \"-6 dB\" need --vst3."));
+    }
     plugin.setParameter(index, *value);
     out << parameters[index].name << ": " << plugin.parameterText(index) << "\n";
 }

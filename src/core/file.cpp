@@ -3,6 +3,7 @@
 #include "core/file_enumerator.h"
 #include "core/formatter.h"
 #include "core/system_error.h"
+#include "core/system_path.h"
 #include "core/words.h"
 
 #include "platform/file.h"
@@ -27,7 +28,7 @@ struct FolderCollector {
     void Collect(const TwString& path, const TwString& name) {
         // A link may lead to a folder that it lies in.
         platform::FileInfo info{};
-        platform::fileInfo(path.ToUtf8(), info);
+        platform::fileInfo(ToSystemPath(path), info);
         for (const platform::FileInfo& outer : entered)
             if (IsSameFile(info, outer)) return;
         if (visitor && !visitor(path, name)) return;
@@ -38,7 +39,7 @@ struct FolderCollector {
             const TwString itemName = CombinePaths(name, entry.name);
             if (!entry.isFolder || listFolders) out.Append(itemName);
             if (!entry.isFolder || !recursive) continue;
-            // One whose name is no valid text cannot be entered.
+            // It may be gone by now.
             const TwString item = CombinePaths(path, entry.name);
             if (TwFile::IsDirectory(item)) Collect(item, itemName);
         }
@@ -80,7 +81,7 @@ void TwFile::ForEachFile(const TwString& from, const Callback& callback, bool sk
 
     // Whatever the path looks like: with a callback that deletes, the root would be the end of the machine.
     platform::FileInfo info, root;
-    const bool found = platform::fileInfo(path.ToUtf8(), info);
+    const bool found = platform::fileInfo(ToSystemPath(path), info);
     if (path.IsEmpty() || (found && platform::fileInfo("/", root) && IsSameFile(info, root))) return;
     if (found && info.kind == platform::FileInfo::Kind::folder && !info.isLink)
         Visit(path, callback, skipSelf);
@@ -93,7 +94,7 @@ void TwFile::DeleteFileOrDirectory(const TwString& path, bool isFolder) {
 }
 
 void TwFile::CreateFolder(const TwString& path) {
-    if (DirectoryExists(path) || platform::createFolder(path.ToUtf8())) return;
+    if (DirectoryExists(path) || platform::createFolder(ToSystemPath(path))) return;
     // Another process may have been faster.
     if (!DirectoryExists(path)) ThrowSystemError(Format(Translate("Could not create path \"{0}\"."), path));
 }
@@ -106,22 +107,22 @@ void TwFile::CreatePath(const TwString& path) {
 }
 
 void TwFile::Rename(const TwString& from, const TwString& to) {
-    if (from != to && !platform::renameFile(from.ToUtf8(), to.ToUtf8()))
+    if (from != to && !platform::renameFile(ToSystemPath(from), ToSystemPath(to)))
         ThrowSystemError(Format(Translate("Could not rename file \"{0}\" to \"{1}\"."), from, to));
 }
 
 void TwFile::Delete(const TwString& path) {
-    if (!platform::deleteFile(path.ToUtf8()))
+    if (!platform::deleteFile(ToSystemPath(path)))
         ThrowSystemError(Format(Translate("Could not delete file \"{0}\"."), path));
 }
 
 void TwFile::RemoveDirectory(const TwString& path) {
-    if (!platform::removeFolder(path.ToUtf8()))
+    if (!platform::removeFolder(ToSystemPath(path)))
         ThrowSystemError(Format(Translate("Could not remove directory \"{0}\"."), path));
 }
 
 int TwFile::Execute(const TwString& path, const TwStringList* arguments, const TwString& folder, bool wait) {
-    const std::string program = path.ToUtf8(), startFolder = folder.ToUtf8();
+    const std::string program = ToSystemPath(path), startFolder = ToSystemPath(folder);
     std::vector<std::string> texts;
     if (arguments)
         for (const TwString& argument : *arguments) texts.push_back(argument.ToUtf8());

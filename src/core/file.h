@@ -19,10 +19,11 @@ TwString CombinePaths(TwString folder, TwString relative);
 /// Paths of the system have one form: absolute, with "/" between the names and none at the end; the root is
 /// "/". Paths like "E:/a" from documents of other systems are taken apart in the same way. What fails throws
 /// a text that names the path and gives the system's reason; questions never throw. The empty path stands for
-/// the list of drives, which counts as an existing folder and holds "/" alone.
+/// the list of drives, which counts as an existing folder and holds "/" alone. A "\" separates names, too,
+/// but not behind the root.
 class TwFile {
 public:
-    // Parts of a path. A "\" separates, too, and where there is one, "/" does not.
+    // Parts of a path. Where a "\" separates, "/" does not.
     static TwString GetFileName(const TwString& path);
     static TwString GetNameWithoutExtension(const TwString& path);
     static TwString GetExtension(const TwString& path);

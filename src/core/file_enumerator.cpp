@@ -3,6 +3,7 @@
 #include "core/file.h"
 #include "core/formatter.h"
 #include "core/system_error.h"
+#include "core/system_path.h"
 
 #include "platform/folder.h"
 
@@ -31,12 +32,12 @@ TwFileEnumerator::TwFileEnumerator(const TwString& path, bool listFolders, bool 
         ThrowSystemError(Format(Translate("Could not access path \"{0}\" to get file list."), path));
 
     std::vector<platform::FolderEntry> found;
-    platform::listFolder(path.ToUtf8(), found);
+    platform::listFolder(ToSystemPath(path), found);
     std::sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.name < b.name; });
     for (const platform::FolderEntry& item : found) {
         const std::string& name = item.name;
         if (name[0] == '.' && (name.size() <= 2 || name[1] == '.')) continue;
-        Entry entry{TwString::FromUtf8(name), item.isFolder, item.isLink};
+        Entry entry{FromSystemPath(name), item.isFolder, item.isLink};
         if (item.isFolder ? listFolders : listFiles && MatchesFilter(filter, entry.name))
             entries_.Append(std::move(entry));
     }

@@ -2,6 +2,7 @@
 #include "core/file.h"
 #include "core/string_list.h"
 #include "core/system_error.h"
+#include "core/system_path.h"
 
 #include "platform/file.h"
 #include "platform/folder.h"
@@ -11,8 +12,11 @@
 
 namespace {
 
+/// Where "/" is the root, a "\" is part of a name.
+bool IsSystemPath(const TwString& path) { return path[0] == u'/'; }
+
 int LastSeparator(const TwString& path) {
-    const int backslash = path.ReverseFindChar(u'\\');
+    const int backslash = IsSystemPath(path) ? -1 : path.ReverseFindChar(u'\\');
     return backslash >= 0 ? backslash : path.ReverseFindChar(u'/');
 }
 
@@ -84,8 +88,8 @@ TwString TwFile::ChangeExtension(TwString path, const TwString& extension) {
 
 TwString TwFile::NormalizePath(TwString path) {
     if (path.IsEmpty()) return path;
-    path.ReplaceChar(u'\\', "/");
-    if (path[0] != u'/' && path[1] != u':') {
+    if (!IsSystemPath(path)) path.ReplaceChar(u'\\', "/");
+    if (!IsSystemPath(path) && path[1] != u':') {
         TwString current = GetCurrentDirectory();
         if (current != TwString("/")) current += "/";
         path = current + path;
@@ -134,21 +138,23 @@ TwString TwFile::GetSystemPath(int index) {
         throw TwException(Translate("Could not retrieve system path."));
     const std::string found = platform::specialFolder(*systemFolders[index].folder);
     if (found.empty()) ThrowSystemError(Translate("Could not retrieve system path."));
-    const TwString path = NormalizePath(TwString::FromUtf8(found));
+    const TwString path = NormalizePath(FromSystemPath(found));
     return systemFolders[index].ours ? CombinePaths(path, "Tarnwell") : path;
 }
 
 TwString TwFile::GetCurrentDirectory() {
     const std::string path = platform::currentFolder();
-    return path.empty() ? TwString("/") : TwString::FromUtf8(path);
+    return path.empty() ? TwString("/") : FromSystemPath(path);
 }
 
 void TwFile::ListDrives(TwStringList& out) { out.Append("/"); }
 
-bool TwFile::Exists(const TwString& path) { return path.IsEmpty() || platform::fileExists(path.ToUtf8()); }
+bool TwFile::Exists(const TwString& path) {
+    return path.IsEmpty() || platform::fileExists(ToSystemPath(path));
+}
 
 bool TwFile::DirectoryExists(const TwString& path) { return IsDrive(path) || IsDirectory(path); }
 
 bool TwFile::IsDirectory(const TwString& path) {
-    return path.IsEmpty() || platform::folderExists(path.ToUtf8());
+    return path.IsEmpty() || platform::folderExists(ToSystemPath(path));
 }

@@ -1,5 +1,6 @@
 #include "core/random.h"
 
+#include "core/date_time.h"
 #include "platform/clock.h"
 
 TwRandomState& SharedRandom() {
@@ -9,7 +10,9 @@ TwRandomState& SharedRandom() {
 
 TwRandomState64& ProgramRandom() {
     static TwRandomState64 state([] {
-        const uint64_t microseconds = static_cast<uint64_t>(platform::milliseconds()) * 1000;
+        const TwDateTime now;
+        const uint64_t microseconds =
+            static_cast<uint64_t>(now.ToSeconds()) * 1'000'000 + now.time.microseconds / 1000 * 1000;
         return (microseconds + 1) * (microseconds * 0xABCDEF12u);
     }());
     return state;

@@ -5,6 +5,7 @@
 #include "platform/clock.h"
 
 #include <algorithm>
+#include <utility>
 
 uint32_t TwSynchronizationObject::Acquire(TwSynchronizationObject& object, uint32_t flags, uint32_t timeout) {
     const uint32_t mode = flags & ModeMask;
@@ -12,7 +13,8 @@ uint32_t TwSynchronizationObject::Acquire(TwSynchronizationObject& object, uint3
     platform::LockGuard guard(object.lock_);
     object.BeginWait(mode);
     bool acquired = object.CanAcquire(mode);
-    if (!acquired) {
+    const bool waited = !acquired;
+    if (waited) {
         // That this thread waits may let another one enter.
         object.changed_.wakeAll();
         bool inTime = true;
@@ -26,7 +28,7 @@ uint32_t TwSynchronizationObject::Acquire(TwSynchronizationObject& object, uint3
     }
     if (acquired) object.DoAcquire(mode);
     object.EndWait(acquired, mode);
-    if (!acquired) object.changed_.wakeAll();
+    if (waited) object.changed_.wakeAll(); // others may follow, or have waited for this thread
     return acquired ? 0 : 1;
 }
 
@@ -57,20 +59,26 @@ int TwERWLock::OwnReads() {
 }
 
 void TwERWLock::BeginWait(uint32_t mode) {
+    ++waiting_;
+    isNew_ = true;
     if (mode == Read) return;
     ++waitingWriters_;
     readsOfWaitingWriters_ += OwnReads();
 }
 
 void TwERWLock::EndWait(bool, uint32_t mode) {
+    --waiting_;
+    handedOver_ = false;
     if (mode == Read) return;
     --waitingWriters_;
     readsOfWaitingWriters_ -= OwnReads();
 }
 
 bool TwERWLock::CanAcquire(uint32_t mode) {
+    const bool isNew = std::exchange(isNew_, false);
     const Holder* own = FindOwn();
     if (own && own->writes > 0) return true;
+    if (!own && isNew && handedOver_) return false;
     if (mode == Read) return own || (writes_ == 0 && waitingWriters_ == 0);
     return writes_ == 0 && reads_ == readsOfWaitingWriters_;
 }
@@ -89,5 +97,6 @@ void TwERWLock::DoRelease(uint32_t mode) {
     if (own->reads == 0 && own->writes == 0) {
         *own = holders_.back();
         holders_.pop_back();
+        handedOver_ = waiting_ > 0;
     }
 }

@@ -76,4 +76,8 @@ private:
     int reads_ = 0, writes_ = 0;
     int waitingWriters_ = 0;
     int readsOfWaitingWriters_ = 0;
+    // Whoever lets go could enter again before those who wait have woken up.
+    int waiting_ = 0;
+    bool handedOver_ = false; // to them
+    bool isNew_ = false;      // the thread that asks has only just begun to wait
 };

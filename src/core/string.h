@@ -9,6 +9,7 @@
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -197,4 +198,6 @@ namespace TwNumberFormat {
 /// The number at the start of the text, behind white space; 0 when there is none. Never follows the locale,
 /// knows neither "nan" nor "inf", and gives an infinity for what is too large.
 double ParseDouble(const TwString& text);
+/// The same for what people type: nothing when there is no number, or none that is finite.
+std::optional<double> FindDouble(const TwString& text);
 } // namespace TwNumberFormat

@@ -131,7 +131,9 @@ int64_t TwString::ToInt64(int radix, int* used) const {
     return static_cast<int64_t>(negative ? 0 - value : value);
 }
 
-double TwNumberFormat::ParseDouble(const TwString& text) {
+namespace {
+
+std::optional<double> ReadDouble(const TwString& text) {
     int start = 0;
     while (text[start] == u' ' || (text[start] >= u'\t' && text[start] <= u'\r')) ++start;
     const bool negative = text[start] == u'-';
@@ -141,7 +143,7 @@ double TwNumberFormat::ParseDouble(const TwString& text) {
     auto isNumeric = [](char16_t c) {
         return (c >= u'0' && c <= u'9') || c == u'.' || c == u'e' || c == u'E' || c == u'+' || c == u'-';
     };
-    if (!((text[start] >= u'0' && text[start] <= u'9') || text[start] == u'.')) return 0;
+    if (!((text[start] >= u'0' && text[start] <= u'9') || text[start] == u'.')) return {};
     int end = start;
     while (isNumeric(text[end])) ++end;
     char area[128];
@@ -155,6 +157,7 @@ double TwNumberFormat::ParseDouble(const TwString& text) {
 
     double value = 0;
     const auto [stop, error] = std::from_chars(characters, characters + (end - start), value);
+    if (error == std::errc::invalid_argument) return {};
     if (error == std::errc::result_out_of_range) {
         // Too large or too small? That depends on where the first digit stands.
         int magnitude = 0;
@@ -180,4 +183,13 @@ double TwNumberFormat::ParseDouble(const TwString& text) {
         value = int64_t{magnitude} + exponent > 0 ? std::numeric_limits<double>::infinity() : 0;
     }
     return negative ? -value : value;
+}
+
+} // namespace
+
+double TwNumberFormat::ParseDouble(const TwString& text) { return ReadDouble(text).value_or(0.0); }
+
+std::optional<double> TwNumberFormat::FindDouble(const TwString& text) {
+    const std::optional<double> number = ReadDouble(text);
+    return number && std::isfinite(*number) ? number : std::nullopt;
 }

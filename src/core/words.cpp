@@ -4,6 +4,7 @@
 #include "core/exception.h"
 #include "core/string_list.h"
 
+#include <algorithm>
 #include <climits>
 
 TwString JoinWithDash(const TwString& a, const TwString& b) {
@@ -49,29 +50,28 @@ void NormalizeWords(TwStringList& words) {
     }
 }
 
-int WordSimilarity(const TwString& a, const TwString& b) {
-    TwStringList wordsA, wordsB;
-    a.Split(u' ', wordsA);
-    b.Split(u' ', wordsB);
-    NormalizeWords(wordsA);
-    NormalizeWords(wordsB);
-    const int countA = wordsA.Count(), countB = wordsB.Count();
+TwNameWords::TwNameWords(const TwString& name) {
+    TwStringList words;
+    name.Split(u' ', words);
+    NormalizeWords(words);
+    for (const TwString& word : words) words_.push_back({word, word.HashNoCase()});
+}
 
-    int common = 0;
-    for (const TwString& word : wordsA)
-        for (const TwString& other : wordsB)
-            if (CompareText(word, other) == 0) {
-                ++common;
-                break;
-            }
-    if (countA == 0 || countB == 0 || common >= countA || common >= countB) return INT_MAX;
+int TwNameWords::GetSimilarity(const TwNameWords& other) const {
+    const std::vector<Word>&a = words_, &b = other.words_;
+    const size_t common = std::count_if(a.begin(), a.end(), [&](const Word& word) {
+        return std::any_of(b.begin(), b.end(), [&](const Word& candidate) {
+            return word.hash == candidate.hash && CompareText(word.text, candidate.text) == 0;
+        });
+    });
+    if (common >= a.size() || common >= b.size()) return INT_MAX;
 
     int score = 0;
-    for (int i = 0; i < countA; ++i)
-        for (int k = 0; k < countB;) {
+    for (size_t i = 0; i < a.size(); ++i)
+        for (size_t k = 0; k < b.size();) {
             int run = 0;
-            while (i + run < countA && k + run < countB &&
-                   CompareNoCase(wordsA[i + run], wordsB[k + run]) == 0)
+            while (i + run < a.size() && k + run < b.size() && a[i + run].hash == b[k + run].hash &&
+                   CompareNoCase(a[i + run].text, b[k + run].text) == 0)
                 ++run;
             score += run * run;
             k += run > 0 ? run : 1;

@@ -2,6 +2,7 @@
 
 #include "core/exception.h"
 #include "core/file.h"
+#include "core/system_path.h"
 #include "io/file_stream.h"
 #include "io/memory_stream.h"
 #include "io/save_file.h"
@@ -10,7 +11,7 @@
 #include "platform/lock.h"
 
 TwString GetGlobalConfigurationPath() {
-    const TwString module = TwFile::GetNameWithoutExtension(TwString::FromUtf8(platform::modulePath()));
+    const TwString module = TwFile::GetNameWithoutExtension(FromSystemPath(platform::modulePath()));
     const TwString folder = CombinePaths(TwFile::GetSystemPath(TwFile::UserDataPath), module);
     return CombinePaths(folder, "GlobalConfiguration.xml");
 }
@@ -23,7 +24,7 @@ TwString GetPluginConfigurationPath() {
 /// that nobody takes it for an empty one and saves over it.
 static bool Load(const TwString& path, TwXMLItem& document) {
     TwMemoryStream content;
-    if (platform::fileExists(path.ToUtf8())) {
+    if (platform::fileExists(ToSystemPath(path))) {
         TwStdFileStream file(path, TwStdFileStream::ForReading);
         CopyStream(file, content);
         content.Seek(0, TwStream::FromStart);
@@ -56,11 +57,7 @@ void ChangeConfiguration(TwConfiguration which, const std::function<void(TwXMLIt
 
     const TwString path =
         which == TwConfiguration::Global ? GetGlobalConfigurationPath() : GetPluginConfigurationPath();
-    TwFile::CreatePath(TwFile::GetDirectory(path));
-    // Some network folders know no locks. There the last change wins.
-    platform::FileLock processes;
-    processes.lock((path + ".lock").ToUtf8(), 2000);
-
+    const TwFileChange processes(path);
     TwXMLItem document("Configuration");
     const bool valid = Load(path, document);
     change(document);

@@ -2,6 +2,7 @@
 
 #include "core/exception.h"
 #include "core/formatter.h"
+#include "core/system_path.h"
 
 namespace {
 constexpr uint32_t InputOutputError = 256, OpenError = 257, NotOpenError = 258;
@@ -24,7 +25,7 @@ void TwStdFileStream::Open(const TwString& path, int mode) {
     if (!path.IsEmpty()) name_ = path;
 
     using PlatformMode = platform::File::Mode;
-    const std::string name = name_.ToUtf8();
+    const std::string name = ToSystemPath(name_);
     bool opened = false;
     if (!name.empty() && (mode & (ForReading | ForWriting))) {
         const bool create = (mode & ForWriting) && (mode & Create);

@@ -95,6 +95,15 @@ TwString MakeString(const char16_t* begin, const char16_t* end) {
 
 } // namespace
 
+bool TwMLParser::IsName(const TwString& text) {
+    if (text.IsEmpty() || text[0] == u'?') return false;
+    return text.Visit([&](const auto* characters) {
+        return std::none_of(characters, characters + text.Length(), [](auto c) {
+            return IsSpace(TwString::Widen(c)) || IsSpecial(TwString::Widen(c));
+        });
+    });
+}
+
 void TwMLParser::ThrowTooLarge() { ThrowInvalidFile("The document is too large."); }
 
 TwMLParser::Source::Source(const TwString& text) : chunk_(text) {
@@ -103,7 +112,6 @@ TwMLParser::Source::Source(const TwString& text) : chunk_(text) {
 }
 
 void TwMLParser::Source::CountPart() {
-    constexpr int MaxParts = 1'000'000;
     if (++parts_ > MaxParts) ThrowTooLarge();
 }
 

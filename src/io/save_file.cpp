@@ -3,14 +3,14 @@
 #include "core/exception.h"
 #include "core/file.h"
 #include "core/formatter.h"
+#include "core/system_path.h"
 #include "io/memory_stream.h"
 #include "platform/error.h"
-#include "platform/file.h"
 
 #include <cerrno>
 
 void SaveFile(const TwString& path, TwMemoryStream& content) {
-    if (platform::saveFile(path.ToUtf8(), content.GetData(), content.GetSize())) return;
+    if (platform::saveFile(ToSystemPath(path), content.GetData(), content.GetSize())) return;
     const int reason = platform::lastError();
     if (reason == ENOSPC || reason == EDQUOT || reason == EFBIG || reason == EIO)
         throw TwException({}, Format(Translate("Error writing to file \"{0}\". Probably disk full."), path),
@@ -20,6 +20,14 @@ void SaveFile(const TwString& path, TwMemoryStream& content) {
                                        "write-protected file already existing."),
                              path),
                       257);
+}
+
+TwFileChange::TwFileChange(const TwString& path) {
+    constexpr int64_t Patience = 10'000;
+    TwFile::CreatePath(TwFile::GetDirectory(path));
+    // Some network folders know no locks. There the last change wins.
+    if (!lock_.lock(ToSystemPath(path + ".lock"), Patience) && platform::lastError() == ETIMEDOUT)
+        throw TwException(Format(Translate("File \"{0}\" is being changed by another program."), path));
 }
 
 void KeepDamagedFile(const TwString& path) {

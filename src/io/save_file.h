@@ -1,12 +1,23 @@
 #pragma once
 
 #include "core/string.h"
+#include "platform/file.h"
 
 class TwMemoryStream;
 
 /// Makes `content` the whole content of a file. Whatever goes wrong, the file is either the old or the new
 /// one, never half of it, and the failure is thrown. Every document that a user could miss is saved this way.
 void SaveFile(const TwString& path, TwMemoryStream& content);
+
+/// Held while a document is loaded, changed and saved: all other processes wait. Makes the document's folder
+/// when it is missing. Throws when another program keeps the document for many seconds.
+class TwFileChange {
+public:
+    explicit TwFileChange(const TwString& path);
+
+private:
+    platform::FileLock lock_;
+};
 
 /// Call this before saving over a file that exists but could not be loaded: it goes on as "name.damaged", so
 /// that what it holds can still be rescued. Throws when that fails; then do not save. Does nothing when there

@@ -122,7 +122,7 @@ TwString TwXMLItem::GetCachedAttribute() const {
         throw TwException(
             "There is no attribute in the cache. Previous call to HasAttribute probably did not "
             "succeed.");
-    return foundAttribute_->value;
+    return static_cast<const TwAttribute*>(foundAttribute_)->value;
 }
 
 // --- Subitems ----------------------------------------------------------------------------------------------
@@ -172,7 +172,9 @@ TwXMLItem* TwXMLItem::FindSubItemWithAttribute(const TwString& name, const TwStr
     for (TwXMLItem* item : subItems_) {
         if (!SameName(item->name, name)) continue;
         const TwAttribute* attribute = item->FindAttribute(attributeName);
-        if (attribute && SameName(attribute->value, attributeValue)) return item;
+        if (!attribute || !SameName(attribute->value, attributeValue)) continue;
+        item->foundAttribute_ = attribute;
+        return item;
     }
     return nullptr;
 }

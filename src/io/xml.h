@@ -2,6 +2,7 @@
 
 #include "core/list.h"
 #include "core/object.h"
+#include "core/relaxed.h"
 #include "core/string.h"
 
 #include <cstdint>
@@ -66,6 +67,7 @@ public:
     TwXMLItem* GetOrAddSubItem(const TwString& name);
     /// Appends a new one, whether others have that name or not.
     TwXMLItem* AddSubItem(const TwString& name);
+    /// The item remembers the attribute for `GetCachedAttribute`.
     TwXMLItem* FindSubItemWithAttribute(const TwString& name, const TwString& attributeName,
                                         const TwString& attributeValue) const;
     void DeleteSubItemsByName(const TwString& name);
@@ -109,7 +111,7 @@ private:
     uint32_t depth_ = 0;
     TwList<TwXMLItem, 2> subItems_;
     TwList<TwAttribute, 2> attributes_;
-    const TwAttribute* foundAttribute_ = nullptr;
+    TwRelaxed<const TwAttribute*> foundAttribute_ = nullptr; // several threads may search one tree
     TwXMLItem* foundSubItem_ = nullptr;
 };
 

@@ -27,7 +27,6 @@ protected:
             current_ = root_;
             current_->name = name;
         } else {
-            // Trees are copied, written and destroyed recursively.
             if (current_->depth_ >= MaxDepth) ThrowInvalidFile("Elements are nested too deeply.");
             current_ = current_->AddSubItem(name);
         }
@@ -46,8 +45,6 @@ protected:
     }
 
 private:
-    static constexpr uint32_t MaxDepth = 1000;
-
     TwXMLItem* root_;
     TwXMLItem* current_ = nullptr;
     bool complete_ = false;
@@ -55,14 +52,12 @@ private:
 
 namespace {
 
-/// A few kilobytes can inflate to gigabytes.
 class InflatedDocument : public TwZLibStream {
 public:
     explicit InflatedDocument(TwStream& source) { Open(&source, false); }
 
     int Read(uint8_t* buffer, int size) override {
-        constexpr int64_t MaxSize = 32 << 20;
-        if (GetPosition() > MaxSize) TwMLParser::ThrowTooLarge();
+        if (GetPosition() > TwMLParser::MaxInflatedSize) TwMLParser::ThrowTooLarge();
         return TwZLibStream::Read(buffer, size);
     }
 };

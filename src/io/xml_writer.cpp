@@ -22,13 +22,16 @@ public:
 
     void Finish() { writer_.FlushAndDetach(); }
 
-    void WriteElement(const TwXMLItem& item, int depth) {
+    void WriteElement(const TwXMLItem& item, uint32_t depth) {
         if (!CanWrite(item.name)) throw TwException(Translate("XML entity cannot have empty name."));
+        if (depth > TwMLParser::MaxDepth) throw TwException(Translate("Elements are nested too deeply."));
+        CountPart();
         Indent(depth);
         writer_.Write("<");
         writer_.Write(item.name);
         for (const TwAttribute* attribute : item.GetAttributes()) {
             if (!CanWrite(attribute->name)) continue;
+            CountPart();
             writer_.Write(" ");
             writer_.Write(attribute->name);
             writer_.Write("=\"");
@@ -52,23 +55,30 @@ public:
     }
 
 private:
-    static constexpr int MaxIndent = 32, LineLength = 60;
+    static constexpr uint32_t MaxIndent = 32;
+    static constexpr int LineLength = 60;
 
-    /// Damaged documents can hold names that vanish in the encoding, and what was left would not load again.
+    void CountPart() {
+        if (++parts_ > TwMLParser::MaxParts) throw TwException(Translate("The document is too large."));
+    }
+
+    /// One bad name would make the whole document unreadable. Damaged ones can also hold names that vanish in
+    /// the encoding.
     bool CanWrite(const TwString& name) const {
-        if (!name.IsEmpty() && (name[0] < 0xD800 || name[0] > 0xDFFF)) return true;
+        if (!TwMLParser::IsName(name)) return false;
+        if (name[0] < 0xD800 || name[0] > 0xDFFF) return true;
         TwSharedPtr<TwByteBuffer> bytes;
         writer_.codec->EncodeString(bytes, name, false);
         return bytes->Size() > 0 && bytes->Data()[0] != '?'; // which begins or ends an instruction
     }
 
-    void Indent(int depth) {
+    void Indent(uint32_t depth) {
         if (compact_) return;
-        for (int i = std::min(depth, MaxIndent); i > 0; --i) writer_.Write("\t");
+        for (uint32_t i = std::min(depth, MaxIndent); i > 0; --i) writer_.Write("\t");
     }
 
     /// Lines break at spaces only, where reading puts them together again.
-    void WriteText(const TwString& text, int depth) {
+    void WriteText(const TwString& text, uint32_t depth) {
         if (compact_) return writer_.Write(text);
         for (int start = 0; start < text.Length();) {
             int end = start + LineLength < text.Length() ? text.FindChar(u' ', start + LineLength) : -1;
@@ -82,6 +92,7 @@ private:
 
     TwCodecWriter writer_;
     bool compact_;
+    int parts_ = 3; // the declaration
 };
 
 } // namespace
@@ -102,6 +113,8 @@ void TwXMLItem::SaveCompressed(TwStream& target, const TwString& encoding) const
     TwZLibStream compressed;
     compressed.Open(&target, true);
     Write(compressed, true, encoding);
+    if (compressed.GetPosition() > TwMLParser::MaxInflatedSize)
+        throw TwException(Translate("The document is too large."));
     compressed.Finish();
 }
 

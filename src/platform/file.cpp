@@ -270,12 +270,19 @@ bool saveFile(const std::string& path, const void* data, std::size_t size) {
     const std::unique_ptr<char, decltype(&std::free)> real(realpath(path.c_str(), nullptr), std::free);
     const std::string target = real ? real.get() : path;
 
+    // Replacing a file takes rights to its folder only, and the administrator has all of them.
+    struct stat old;
+    const bool exists = stat(target.c_str(), &old) == 0;
+    if (exists && !(old.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH))) {
+        setLastError(EACCES);
+        return false;
+    }
+
     deleteAbandoned(folderOf(target));
     std::string temporary;
     const int descriptor = openTemporary(folderOf(target), temporary, 0666);
     if (descriptor < 0) return false;
-    struct stat old;
-    if (stat(target.c_str(), &old) == 0) fchmod(descriptor, old.st_mode & 0777);
+    if (exists) fchmod(descriptor, old.st_mode & 0777);
 
     bool done = writeAll(descriptor, static_cast<const char*>(data), size, 0);
     done = closeWritten(descriptor) && done;

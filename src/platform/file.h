@@ -55,7 +55,7 @@ private:
 };
 
 // Makes data the whole content of a file, or leaves the file as it was: a crash or a full disk never leaves
-// half of it. Another process reads either the old content or the new.
+// half of it. Another process reads either the old content or the new. A write-protected file stays.
 bool saveFile(const std::string& path, const void* data, std::size_t size);
 
 // Keeps other processes, and other holders in this one, from doing something at the same time. Lock a small

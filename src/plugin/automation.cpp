@@ -11,8 +11,8 @@ void TwAutomationAdapter::SetParameterIfChanged(int sub, double value, bool sile
     if (!(std::fabs(value - GetParameter(sub)) < 1e-50)) SetParameter(sub, value, silent);
 }
 
-double TwAutomationAdapter::ParseParameterValueName(int, const TwString& text) {
-    return TwNumberFormat::ParseDouble(text);
+std::optional<double> TwAutomationAdapter::ParseParameterValueName(int, const TwString& text) {
+    return TwNumberFormat::FindDouble(text);
 }
 
 void TwAutomationAdapter::Randomize(double amount) {

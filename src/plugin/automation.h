@@ -8,6 +8,7 @@
 #include <atomic>
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <variant>
 
 class TwParameterTable;
@@ -34,7 +35,8 @@ public:
     virtual TwString GetParameterFullName(int /*sub*/) { return section; }
     virtual TwString GetParameterValueName(int /*sub*/) { return {}; }
     virtual TwString GetParameterValueNameFrom01(int /*sub*/, double /*value*/) { return {}; }
-    virtual double ParseParameterValueName(int sub, const TwString& text);
+    /// Nothing when the text means no value.
+    virtual std::optional<double> ParseParameterValueName(int sub, const TwString& text);
     virtual TwString GetParameterUnitsName(int /*sub*/) { return {}; }
     virtual int GetParameterType(int /*sub*/) { return Float; }
     virtual double GetParameterDefaultValue(int /*sub*/) { return 0.5; }

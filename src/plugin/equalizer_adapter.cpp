@@ -83,7 +83,7 @@ TwString TwEqualizerAdapter::GetParameterValueNameFrom01(int sub, double value) 
     }
 }
 
-double TwEqualizerAdapter::ParseParameterValueName(int sub, const TwString& text) {
+std::optional<double> TwEqualizerAdapter::ParseParameterValueName(int sub, const TwString& text) {
     const int kind = sub % KindCount;
     if (kind == Enable) return static_cast<int8_t>(text.ToInt64());
     const double number = TwNumberFormat::ParseDouble(text);

@@ -19,7 +19,7 @@ public:
         return GetParameterValueNameFrom01(sub, GetParameter(sub));
     }
     TwString GetParameterValueNameFrom01(int sub, double value) override;
-    double ParseParameterValueName(int sub, const TwString& text) override;
+    std::optional<double> ParseParameterValueName(int sub, const TwString& text) override;
 
     bool IsParameterInterpolated(int sub) override;
     void SetRampValue(int sub, double value) override;

@@ -14,7 +14,7 @@ public:
     TwString GetParameterFullName(int) override;
     TwString GetParameterValueName(int) override { return record.ValueText(record.Get()); }
     TwString GetParameterValueNameFrom01(int sub, double value) override;
-    double ParseParameterValueName(int, const TwString& text) override {
+    std::optional<double> ParseParameterValueName(int, const TwString& text) override {
         return record.ParseNormalized(text);
     }
     int GetParameterType(int) override;

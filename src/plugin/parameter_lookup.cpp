@@ -36,6 +36,19 @@ void MoveQualifiers(TwString& id) {
 
 } // namespace
 
+/// What the search for a similar identifier compares. A document can ask for many that no longer exist.
+struct TwParameterTable::Names {
+    struct Name {
+        TwString id;
+        std::string old;
+        TwNameWords words;
+    };
+    std::vector<Name> all;
+};
+
+TwParameterTable::TwParameterTable() = default;
+TwParameterTable::~TwParameterTable() = default;
+
 void TwParameterTable::UpdateIdentifiers() {
     indices_.clear();
     for (int i = 0; i < entries_.Count(); ++i) indices_.emplace(Fold(GetParameterID(i)), i);
@@ -54,18 +67,26 @@ int TwParameterTable::FindParameterIndexTolerant(TwString& id, TwString* canonic
 
     if (id.Length() > MaxLength) id = id.Mid(0, MaxLength);
     MoveQualifiers(id);
-    const std::string folded = Fold(id);
+    std::call_once(namesMade_, [&] {
+        auto names = std::make_unique<Names>();
+        for (int i = 0; i < entries_.Count(); ++i) {
+            const TwString each = GetParameterID(i);
+            names->all.push_back({each, FoldWithoutDashes(each), TwNameWords(each)});
+        }
+        names_ = std::move(names);
+    });
+    const std::vector<Names::Name>& names = names_->all;
+    const std::string folded = Fold(id), foldedInFirstBand = "band 1 " + folded;
+    const TwNameWords words(id);
     int best = 0, bestScore = 0, inFirstBand = -1;
     const auto mean = [&](int index) {
-        if (canonical) *canonical = GetParameterID(index);
+        if (canonical && index < std::ssize(names)) *canonical = names[index].id;
         return index;
     };
-    for (int i = 0; i < entries_.Count(); ++i) {
-        const TwString candidate = GetParameterID(i);
-        const std::string old = FoldWithoutDashes(candidate);
-        if (old == folded) return mean(i);
-        if (inFirstBand < 0 && old == "band 1 " + folded) inFirstBand = i;
-        const int score = i > 0 ? WordSimilarity(id, candidate) : 0;
+    for (int i = 0; i < std::ssize(names); ++i) {
+        if (names[i].old == folded) return mean(i);
+        if (inFirstBand < 0 && names[i].old == foldedInFirstBand) inFirstBand = i;
+        const int score = i > 0 ? words.GetSimilarity(names[i].words) : 0;
         if (score <= bestScore) continue;
         best = i;
         bestScore = score;

@@ -78,9 +78,9 @@ TwString TwParameterTable::GetParameterValueNameFrom01(int index, double value) 
                });
 }
 
-double TwParameterTable::ParseParameterValueName(int index, const TwString& text) {
+std::optional<double> TwParameterTable::ParseParameterValueName(int index, const TwString& text) {
     return Ask(
-        "TwAudioPlugin::ParseParameterValueName", index, 0.0,
+        "TwAudioPlugin::ParseParameterValueName", index, std::optional<double>(),
         [&](TwAutomationAdapter& adapter, int sub) { return adapter.ParseParameterValueName(sub, text); });
 }
 
@@ -120,6 +120,7 @@ int TwParameterTable::PickRandomParameter(const TwList<TwString>& excluded) {
 
 void TwParameterTable::RandomizeParameters(double amount) {
     for (TwAutomationAdapter* adapter : adapters_) {
+        if (!adapter->prefix.IsEmpty()) continue; // what moves parameters is no part of the sound
         try {
             adapter->Randomize(amount);
         } catch (...) {

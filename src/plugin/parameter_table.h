@@ -4,6 +4,7 @@
 #include "plugin/parameter_ramps.h"
 
 #include <memory>
+#include <mutex>
 #include <string>
 #include <unordered_map>
 
@@ -14,8 +15,8 @@
 /// nothing that an adapter throws comes out.
 class TwParameterTable {
 public:
-    TwParameterTable() = default;
-    virtual ~TwParameterTable() = default;
+    TwParameterTable();
+    virtual ~TwParameterTable();
     TwParameterTable(const TwParameterTable&) = delete;
     TwParameterTable& operator=(const TwParameterTable&) = delete;
 
@@ -33,8 +34,8 @@ public:
     TwString GetParameterID(int index);
     TwString GetParameterValueName(int index);
     TwString GetParameterValueNameFrom01(int index, double value);
-    /// May lie outside 0 to 1.
-    double ParseParameterValueName(int index, const TwString& text);
+    /// May lie outside 0 to 1. Nothing when the text means no value.
+    std::optional<double> ParseParameterValueName(int index, const TwString& text);
     TwString GetParameterUnitsName(int index);
     int GetParameterType(int index);
     double GetParameterDefaultValue(int index);
@@ -76,4 +77,7 @@ private:
     TwList<TwAutomationAdapter, 2> adapters_;
     TwList<Entry> entries_;
     std::unordered_map<std::string, int> indices_; // by identifier in lower case
+    struct Names;
+    std::once_flag namesMade_;
+    std::unique_ptr<const Names> names_; // made by the first search for a similar one
 };

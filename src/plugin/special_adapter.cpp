@@ -14,7 +14,6 @@ namespace {
 constexpr double LongestTime = 10.0;
 constexpr int EnvelopePointCount = 5;
 
-double ParsePercent(const TwString& text) { return TwNumberFormat::ParseDouble(text) * 0.01; }
 double ToBalance(double fraction) { return 2 * fraction - 1; }
 double FromBalance(double balance) { return (balance + 1) / 2; }
 } // namespace
@@ -95,22 +94,25 @@ TwString TwFieldAdapter::GetParameterValueNameFrom01(int sub, double value) {
     return Format(range, FromNormalized(range, value));
 }
 
-double TwFieldAdapter::ParseParameterValueName(int sub, const TwString& text) {
+std::optional<double> TwFieldAdapter::ParseParameterValueName(int sub, const TwString& text) {
     const Range range = fields_[sub].range;
-    switch (range) {
-    case Range::Fraction:
-    case Range::Balance: return Normalize(range, ParsePercent(text));
-    case Range::Time: return Normalize(range, TwNumberFormat::ParseDouble(text) * 0.001);
-    case Range::StepShape:
+    if (range == Range::StepShape)
         for (int i = 0; i < StepShapeCount; ++i)
             if (CompareNoCase(text, TwString::Literal(StepShapeNames[i])) == 0) return Normalize(range, i);
-        return std::clamp(Normalize(range, static_cast<double>(text.ToInt64())), 0.0, 1.0);
-    case Range::SignalShape:
+    if (range == Range::SignalShape)
         if (const std::optional<double> shape = ParseSignalShape(text)) return Normalize(range, *shape);
-        break;
+
+    const std::optional<double> number = TwNumberFormat::FindDouble(text);
+    if (!number) return {};
+    switch (range) {
+    case Range::Fraction:
+    case Range::Balance: return Normalize(range, *number * 0.01);
+    case Range::Time: return Normalize(range, *number * 0.001);
+    case Range::StepShape: return std::clamp(Normalize(range, std::trunc(*number)), 0.0, 1.0);
+    case Range::SignalShape:
     case Range::Plain: break;
     }
-    return Normalize(range, TwNumberFormat::ParseDouble(text));
+    return Normalize(range, *number);
 }
 
 TwWatchedValue TwFieldAdapter::GetWatchedValue(int sub) {
@@ -272,9 +274,10 @@ TwString TwEnvelopeAdapter::GetParameterValueNameFrom01(int sub, double value) {
     return FormatPercent(sub % ComponentCount == Curvature ? ToBalance(value) : value);
 }
 
-double TwEnvelopeAdapter::ParseParameterValueName(int sub, const TwString& text) {
-    const double number = ParsePercent(text);
-    return sub % ComponentCount == Curvature ? FromBalance(number) : number;
+std::optional<double> TwEnvelopeAdapter::ParseParameterValueName(int sub, const TwString& text) {
+    const std::optional<double> percents = TwNumberFormat::FindDouble(text);
+    if (!percents) return {};
+    return sub % ComponentCount == Curvature ? FromBalance(*percents * 0.01) : *percents * 0.01;
 }
 
 double TwEnvelopeAdapter::Read(int sub) {

@@ -52,7 +52,7 @@ class TwFieldAdapter : public TwSpecialAdapter {
 public:
     TwString GetParameterName(int sub) override { return fields_[sub].name; }
     TwString GetParameterValueNameFrom01(int sub, double value) override;
-    double ParseParameterValueName(int sub, const TwString& text) override;
+    std::optional<double> ParseParameterValueName(int sub, const TwString& text) override;
     TwWatchedValue GetWatchedValue(int sub) override;
 
 protected:
@@ -122,7 +122,7 @@ public:
 
     TwString GetParameterName(int sub) override;
     TwString GetParameterValueNameFrom01(int sub, double value) override;
-    double ParseParameterValueName(int sub, const TwString& text) override;
+    std::optional<double> ParseParameterValueName(int sub, const TwString& text) override;
 
 private:
     enum Component { X, Y, Curvature, Smoothness, ComponentCount };

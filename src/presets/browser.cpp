@@ -167,7 +167,10 @@ TwPresetBrowser::Outcome TwPresetBrowser::Run(TwPresetRequest& request, const Tw
         break;
     }
     case TwPresetCommand::Add:
-        if (manager_.target.named && answer.IsEmpty()) return Outcome::Ask;
+        if (manager_.target.named && answer.IsEmpty()) {
+            request.initial = {};
+            return Outcome::Ask;
+        }
         return closeIf(manager_.AddPreset(*request.folder_, answer));
     case TwPresetCommand::Replace: return closeIf(manager_.ReplacePreset(*request.preset_));
     case TwPresetCommand::Delete:

@@ -3,6 +3,7 @@
 #include "core/exception.h"
 #include "core/file.h"
 #include "core/formatter.h"
+#include "core/system_path.h"
 #include "io/file_stream.h"
 #include "io/memory_stream.h"
 #include "io/save_file.h"
@@ -15,15 +16,6 @@
 namespace {
 
 TwString GetFolder() { return TwFile::GetSystemPath(TwFile::UserDataPath); }
-
-/// What is nested deeper would not load again.
-void CheckDepth(TwXMLItem& root) {
-    constexpr uint32_t MaxDepth = 1000;
-    TwXMLTreeIterator walk;
-    walk.Start(&root);
-    while (const TwXMLItem* item = walk.Next())
-        if (item->GetDepth() > MaxDepth) throw TwException(Translate("Folders are nested too deeply."));
-}
 
 } // namespace
 
@@ -59,7 +51,7 @@ TwPresetDocument::Content TwPresetDocument::Refresh() {
     const platform::LockGuard guard(lock_);
     const TwString path = GetPath();
     platform::FileInfo info;
-    if (!platform::fileInfo(path.ToUtf8(), info)) {
+    if (!platform::fileInfo(ToSystemPath(path), info)) {
         if (content_.state != State::Missing) content_ = {MakeEmpty(), State::Missing};
         return content_;
     }
@@ -93,27 +85,19 @@ TwPresets TwPresetDocument::Change(const std::function<bool(TwXMLItem& root)>& c
 TwPresets TwPresetDocument::ChangeFile(const std::function<bool(TwXMLItem& root)>& change) {
     const platform::LockGuard writing(writing_);
     const TwString path = GetPath();
-    TwFile::CreatePath(TwFile::GetDirectory(path));
-
-    constexpr int64_t Patience = 10'000;
-    platform::FileLock processes;
-    // Some network folders know no locks. There the last change wins.
-    if (!processes.lock((path + ".lock").ToUtf8(), Patience) && platform::lastError() == ETIMEDOUT)
-        throw TwException(Format(Translate("File \"{0}\" is being changed by another program."), path));
-
+    const TwFileChange processes(path);
     const Content old = Refresh();
     if (old.state == State::Unreadable)
         throw TwException(Format(Translate("File \"{0}\" could not be open. Make sure it exists."), path));
     const auto root = std::make_shared<TwXMLItem>(*old.presets);
     if (!change(*root)) return old.presets;
     CompressPresets(*root);
-    CheckDepth(*root);
     if (old.state == State::Damaged) KeepDamagedFile(path);
     root->SaveToFile(path, false);
 
     const platform::LockGuard guard(lock_);
     stamp_ = {};
-    platform::fileInfo(path.ToUtf8(), stamp_);
+    platform::fileInfo(ToSystemPath(path), stamp_);
     content_ = {root, State::Loaded};
     return root;
 }
@@ -121,7 +105,7 @@ TwPresets TwPresetDocument::ChangeFile(const std::function<bool(TwXMLItem& root)
 /// Presets were once kept one folder up. They move as soon as there is a file that can take them.
 void TwPresetDocument::MergeOlderFile() {
     const TwString older = CombinePaths(TwFile::GetDirectory(GetFolder()), name + "presets.xml");
-    if (!platform::fileExists(older.ToUtf8())) return;
+    if (!platform::fileExists(ToSystemPath(older))) return;
     if (Refresh().state != State::Loaded) return;
     try {
         TwXMLItem presets;

@@ -23,24 +23,32 @@ bool TwPresetManager::Fits(const TwXMLItem& preset) const {
 
 // --- Loading -----------------------------------------------------------------------------------------------
 
-/// Settings carry the index that was current when they were stored; ours stays.
-bool TwPresetManager::Load(TwXMLItem& content) {
-    const int index = GetCurrentIndex();
+bool TwPresetTarget::LoadOrRestore(TwXMLItem& content) const {
+    if (content.GetAttributes().IsEmpty() && content.GetSubItems().IsEmpty() && content.text.IsEmpty())
+        return false;
     TwXMLItem before("preset");
-    target.save(before);
-    bool loaded;
+    save(before);
     try {
-        loaded = target.load(content);
+        return load(content);
     } catch (...) {
         try {
-            target.load(before);
+            restore ? restore(before) : void(load(before));
         } catch (...) {
             SwallowException("TwPresetManager::Load");
         }
-        SetCurrentIndex(index);
         throw;
     }
-    SetCurrentIndex(index);
+}
+
+bool TwPresetManager::Load(TwXMLItem& content) {
+    // Settings carry the index that was current when they were stored; ours stays.
+    const struct KeepIndex {
+        explicit KeepIndex(TwPresetManager& manager) : manager(manager), index(manager.GetCurrentIndex()) {}
+        ~KeepIndex() { manager.SetCurrentIndex(index); }
+        TwPresetManager& manager;
+        const int index;
+    } keep(*this);
+    const bool loaded = target.LoadOrRestore(content);
     if (loaded) ++applied;
     return loaded;
 }

@@ -21,9 +21,15 @@ struct TwPresetTarget {
     std::function<bool(TwXMLItem& preset)> load;
     /// Users know these presets by their names; otherwise by pictures.
     bool named = true;
+    /// Takes back what `save` has written. Where it is missing, `load` does.
+    std::function<void(TwXMLItem& saved)> restore = nullptr;
     /// Which presets of the file suit this target at all, where not all of its kind do. Others are neither
     /// shown nor loaded.
     std::function<bool(const TwXMLItem& preset)> fits = nullptr;
+
+    /// Loads all or nothing: when `load` throws, the target gets its old state back. False also for an
+    /// element that holds nothing, as the clipboard may give it.
+    bool LoadOrRestore(TwXMLItem& content) const;
 };
 
 /// Loads, steps through, stores and mixes the presets of one object.

@@ -11,12 +11,11 @@ TwSettingsMorph::TwSettingsMorph(TwTarnwellAudioEffectPlugin& plugin)
     reader.Initialize();
     const int count = static_cast<int>(values_.size());
     std::vector<int> places(count); // the user may have changed their order since this one was opened
-    for (int i = 0; i < count; ++i) {
-        places[i] = reader.FindParameterIndex(plugin.GetParameterID(i));
-        reader.SetParameter(places[i], plugin.GetParameter(i), true);
-    }
+    for (int i = 0; i < count; ++i) places[i] = reader.FindParameterIndex(plugin.GetParameterID(i));
     for (int corner = 0; corner < Corners; ++corner) {
-        reader.StoreSettings({false, plugin.CopySlot(corner).get()});
+        // Slots need not hold everything.
+        for (int i = 0; i < count; ++i) reader.SetParameter(places[i], plugin.GetParameter(i), true);
+        reader.LoadPreset(*plugin.CopySlot(corner));
         for (int i = 0; i < count; ++i) values_[i].corner[corner] = reader.GetParameter(places[i]);
     }
 }
@@ -24,7 +23,7 @@ TwSettingsMorph::TwSettingsMorph(TwTarnwellAudioEffectPlugin& plugin)
 TwSettingsMorph::~TwSettingsMorph() {
     if (!own_) return;
     try {
-        plugin_.StoreSettings({false, own_.get()});
+        plugin_.LoadPreset(*own_, true);
     } catch (...) {
         SwallowException("TwTarnwellAudioEffectPlugin::OnPresetMorph");
     }

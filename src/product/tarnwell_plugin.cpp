@@ -4,8 +4,8 @@
 #include "core/random.h"
 #include "effect/ombrel_effect.h"
 #include "hosts/common/create_plugin.h"
-#include "io/configuration.h"
 #include "plugin/frame/preferences.h"
+#include "plugin/modulation/driver_edit.h"
 
 #include <algorithm>
 
@@ -14,9 +14,7 @@ using Product = TwTarnwellAudioEffectPlugin;
 Product::TwTarnwellAudioEffectPlugin()
     : TwAudioEffectPluginToAudioPluginAdapter("Ombrel", OmbrelAudioEffectPluginInterface) {
     defaultEditorMode = TwPreferences::Knobs;
-    TwXMLItem configuration;
-    LoadGlobalConfiguration(configuration);
-    sortParameters = configuration.GetAttribute("AutomationCompatibilityMode", "1").ToInt64() != 0;
+    sortParameters = TwPreferences::GetAutomationCompatibilityMode();
     for (auto& slot : slots_) slot = std::make_unique<TwXMLItem>("Preset");
 }
 
@@ -108,6 +106,11 @@ void Product::SetChannelMode(int mode) {
 
 void Product::Randomize(Randomness randomness) {
     beforeRandomize_ = SaveSettings();
+    MakeRandom(randomness);
+    SendAllParameters();
+}
+
+void Product::MakeRandom(Randomness randomness) {
     if (!activePresets.empty() && !editActivePresets)
         return GenerateRandomSettingsForMultiParameters(randomness == Randomness::Slight ? 0.1 : 1.0);
     if (randomness == Randomness::Slight) return GenerateRandomSettings(0.1);
@@ -120,8 +123,22 @@ void Product::Randomize(Randomness randomness) {
 }
 
 void Product::UndoRandomize() {
-    if (const std::unique_ptr<TwXMLItem> settings = std::move(beforeRandomize_))
-        StoreSettings({false, settings.get()});
+    if (const std::unique_ptr<TwXMLItem> settings = std::move(beforeRandomize_)) LoadPreset(*settings, true);
+}
+
+void Product::RandomizeBank(TwMultiParameter& multiParameter, int bank) {
+    // Another plug-in gets the random settings, so that this one plays on and the host hears of nothing.
+    Product other;
+    other.Initialize();
+    other.LoadPreset(*SaveSettings());
+    other.editActivePresets = true;
+    other.MakeRandom(Randomness::FromPresets);
+
+    TwDriverEdit edit(multiParameter);
+    const TwDriverEdit::Copy copy = edit.Read();
+    for (int i = 0; i < std::ssize(copy.targets); ++i)
+        edit.SetBank(copy.revision, i, bank,
+                     other.GetParameter(other.FindParameterIndex(copy.targets[i].name)));
 }
 
 TwString GetChannelModeHelp(int mode) {

@@ -38,9 +38,12 @@ public:
     void Randomize(Randomness randomness);
     /// Brings back what was there before the last `Randomize`, once.
     void UndoRandomize();
+    /// Fills a bank of a multiparameter with values from random settings. Nothing else changes.
+    void RandomizeBank(TwMultiParameter& multiParameter, int bank);
 
 private:
     std::unique_ptr<TwXMLItem> SaveSettings();
+    void MakeRandom(Randomness randomness);
 
     TwRelaxed<int32_t> currentSlot_ = 0, previousSlot_ = -1;
     std::unique_ptr<TwXMLItem> slots_[SlotCount]; // what the live one holds is old

@@ -14,21 +14,32 @@ struct Word {
     double factor;
 };
 
+/// Whether the text is one that stands for a value without a number.
+bool IsWord(TwString text, const char* word) {
+    text.Trim();
+    return CompareNoCase(text, TwString::Literal(word)) == 0;
+}
+
 class UnitText final : public TwParameterText {
 public:
-    constexpr UnitText(TwString (*format)(double), Number (*parse)(double), Word word = {"", 1.0})
-        : format_(format), parse_(parse), word_(word) {}
+    constexpr UnitText(TwString (*format)(double), Number (*parse)(double), Word word = {"", 1.0},
+                       const char* zero = "0")
+        : format_(format), parse_(parse), word_(word), zero_(zero) {}
 
     TwString Format(double value) const override { return format_(value); }
     Number Parse(const TwString& text) const override {
+        if (IsWord(text, zero_)) return parse_(0.0);
+        const Number number = TwNumberFormat::FindDouble(text);
+        if (!number) return {};
         const bool changed = text.FindNoCase(TwString::Literal(word_.text)) >= 0;
-        return parse_(TwNumberFormat::ParseDouble(text) * (changed ? word_.factor : 1.0));
+        return parse_(*number * (changed ? word_.factor : 1.0));
     }
 
 private:
     TwString (*format_)(double);
     Number (*parse_)(double number);
     const Word word_;
+    const char* const zero_;
 };
 
 /// Amplitudes in decibels. What is stored, to the power of `Power`, is the amplitude.
@@ -38,15 +49,17 @@ public:
 
     TwString Format(double value) const override { return FormatAmplitudeAsDecibels(std::pow(value, Power)); }
     Number Parse(const TwString& text) const override {
-        if (CompareNoCase(text, "silence") == 0) return 0.0;
-        return std::pow(10.0, TwNumberFormat::ParseDouble(text) * 0.05 / Power);
+        for (const char* silence : {"silence", "-inf", "-inf dB"})
+            if (IsWord(text, silence)) return 0.0;
+        const Number decibels = TwNumberFormat::FindDouble(text);
+        return decibels ? Number(std::pow(10.0, *decibels * 0.05 / Power)) : std::nullopt;
     }
 };
 
 constexpr UnitText Percent(FormatPercent, [](double number) -> Number { return number * 0.01; });
 constexpr UnitText Time(FormatTime, [](double number) -> Number { return number * 0.001; });
 constexpr UnitText PeakTime([](double value) { return value <= 0.00001 ? "Peak" : FormatTime(value); },
-                            [](double number) -> Number { return number * 0.001; });
+                            [](double number) -> Number { return number * 0.001; }, {"", 1.0}, "Peak");
 constexpr UnitText Degrees(FormatDegreesFrom01, [](double number) -> Number { return number * (1 / 360.0); });
 constexpr UnitText LogFrequency(FormatLogFrequency,
                                 [](double number) {
@@ -58,7 +71,7 @@ constexpr VolumeText<1> Volume;
 constexpr VolumeText<2> SquaredVolume;
 // To the nearest percent: a position that was typed is computed and comes back a little smaller.
 constexpr UnitText Pan([](double pan) { return FormatPan(pan + 0.005 * ((pan > 0) - (pan < 0))); },
-                       [](double number) -> Number { return number * 0.01; }, {"left", -1.0});
+                       [](double number) -> Number { return number * 0.01; }, {"left", -1.0}, "center");
 
 } // namespace
 

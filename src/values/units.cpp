@@ -24,9 +24,14 @@ TwString FormatPercent(double fraction) {
 }
 
 TwString FormatAmplitudeAsDecibels(double amplitude) {
+    const TwString number = FormatAmplitudeAsDecibelNumber(amplitude);
+    return std::fabs(amplitude) < Nothing ? number : number + " dB";
+}
+
+TwString FormatAmplitudeAsDecibelNumber(double amplitude) {
     if (std::fabs(amplitude) < Nothing) return "silence";
     const double decibels = 20 * std::log10(amplitude);
-    return std::fabs(decibels) < 10 ? Format("{0;.2} dB", decibels) : Format("{0;.1} dB", decibels);
+    return std::fabs(decibels) < 10 ? Format("{0;.2}", decibels) : Format("{0;.1}", decibels);
 }
 
 TwString FormatPowerAsDecibels(double power) { return FormatAmplitudeAsDecibels(power * power); }

@@ -13,6 +13,7 @@ int32_t RoundHalfUp(double value);
 TwString FormatPercent(double fraction);
 /// "silence" for 0.
 TwString FormatAmplitudeAsDecibels(double amplitude);
+TwString FormatAmplitudeAsDecibelNumber(double amplitude); // without " dB"
 TwString FormatPowerAsDecibels(double power);
 TwString FormatDecibelsSigned(double decibels);
 /// Of factors that are set by their exponent.

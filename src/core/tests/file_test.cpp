@@ -145,10 +145,25 @@ TEST_F(FileTree, MayHoldALinkToItself) {
     EXPECT_EQ(List(true, false, true), "sub sub/deep sub/up Zoo");
 }
 
-// Archives from other systems leave such names behind. The rest must still be found.
-TEST_F(FileTree, IsListedDespiteANameThatIsNoText) {
-    std::filesystem::create_directory(folder / "m\xFCll");
-    EXPECT_EQ(List(false, true, true), ".hidden a.txt b.WAV É.aif f.wav sub/deep/y.txt sub/x.wav");
+// Archives from other systems leave such names behind.
+TEST_F(FileTree, MayHaveNamesThatAreNoText) {
+    std::filesystem::create_directories(folder / "sub/m\xFCll\xE4\xB8");
+    writeTestFile(folder / "sub/m\xFCll\xE4\xB8/\xF0z.txt", "");
+    TwStringList names;
+    TwFile::ListFiles(false, true, "", root, true, names);
+    ASSERT_EQ(names.Count(), 8);
+    for (const TwString& name : names) EXPECT_TRUE(TwFile::Exists(name)) << name.ToUtf8();
+    TwFile::ForEachFile(Text(folder / "sub"), TwFile::DeleteFileOrDirectory);
+    EXPECT_EQ(List(true, true, false), ".hidden a.txt b.WAV É.aif f.wav Zoo");
+}
+
+TEST_F(FileTree, MayHaveBackslashesInNames) {
+    TwFile::CreatePath(Text(folder / "AC\\DC/live"));
+    writeTestFile(folder / "AC\\DC/live/x\\y.wav", "");
+    TwStringList names;
+    TwFile::ListFiles(true, true, Text(folder / "AC\\DC"), Text(folder / "AC\\DC"), true, names);
+    EXPECT_EQ(Join(names), "live live/x\\y.wav");
+    EXPECT_EQ(TwFile::GetFileName(Text(folder / "AC\\DC/live/x\\y.wav")).ToUtf8(), "x\\y.wav");
 }
 
 TEST_F(FileTree, IsDeletedWithoutWhatItsLinksLeadTo) {

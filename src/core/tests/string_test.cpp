@@ -195,6 +195,12 @@ TEST(String, ReadsDoubles) {
         {TwString::FromUtf8(zeros + "7.25"), 7.25},
     };
     for (const auto& c : cases) EXPECT_EQ(TwNumberFormat::ParseDouble(c.text), c.value) << c.text.ToUtf8();
+
+    for (const TwString& text : {TwString("1.5 dB"), TwString(" 0"), TwString("1e-999")})
+        EXPECT_EQ(TwNumberFormat::FindDouble(text), TwNumberFormat::ParseDouble(text)) << text.ToUtf8();
+    for (const TwString& text : {TwString(), TwString("off"), TwString("."), TwString("-"), TwString("1e999"),
+                                 TwString("-1e999"), TwString("-inf")})
+        EXPECT_FALSE(TwNumberFormat::FindDouble(text)) << text.ToUtf8();
 }
 
 TEST(String, ComparesWithoutAccentsAndCase) {

@@ -62,8 +62,8 @@ TEST(TextTools, Trim) {
 TEST(TextTools, Words) {
     EXPECT_EQ(JoinWithDash("", "Gain"), "Gain");
     EXPECT_EQ(JoinWithDash("Band 1", "Gain"), "Band 1 - Gain");
-    EXPECT_EQ(WordSimilarity("Gain", "Band 1 Gain"), INT_MAX);
-    EXPECT_EQ(WordSimilarity("Band 1 Gain", "band 1 gain"), 5);
+    EXPECT_EQ(TwNameWords("Gain").GetSimilarity(TwNameWords("Band 1 Gain")), INT_MAX);
+    EXPECT_EQ(TwNameWords("Band 1 Gain").GetSimilarity(TwNameWords("band 1 gain")), 5);
     EXPECT_EQ(HexDigitValue(u'c'), 12);
     EXPECT_THROW(HexDigitValue(u'g'), TwException);
 }
@@ -75,6 +75,18 @@ TEST(TextTools, ListsSortWithoutCaseAndAccents) {
     list.QuickSort(0, 3);
     EXPECT_EQ(list.Join(","), TwString(u"A,b,C,é"));
     EXPECT_EQ(list.InsertSorted("E"), 3);
+
+    struct Record {
+        TwString key;
+        int value;
+    };
+    TwKeyedList<Record> records;
+    for (const auto& [key, value] : {std::pair("gamma", 3), {"alpha", 1}, {"Beta", 2}, {"ALPHA", 0}})
+        records.InsertSorted({TwString::Literal(key), value});
+    EXPECT_EQ(records[0].value, 0);
+    EXPECT_EQ(records.FindSorted("BETA"), 2);
+    EXPECT_EQ(records.FindSorted(0, 1, "BETA"), -1);
+    EXPECT_EQ(records.FindSorted("delta"), -1);
 }
 
 TEST(TextTools, NameTable) {

@@ -2,9 +2,11 @@
 
 #include "core/exception.h"
 #include "core/read_write_lock.h"
+#include "core/timed_locks.h"
 
 #include "platform/clock.h"
 
+#include <algorithm>
 #include <functional>
 #include <gtest/gtest.h>
 #include <memory>
@@ -248,6 +250,46 @@ TEST(ReadWriteLock, AFailedAttemptLeavesNoTrace) {
     reader.Release(Read);
     TwSynchronizationGuard nothing(nullptr, Write);
     TwSynchronizationGuard writes(&lock, Write, 0);
+}
+
+TEST(ReadWriteLock, LetsOthersInBetween) {
+    TwERWLock lock;
+    std::atomic<int> writes = 0;
+    WorkThread busy([&](WorkThread& self) {
+        for (; !self.WaitForStop(0); ++writes) TwSynchronizationGuard guard(&lock, Write);
+        return 0;
+    });
+    busy.Start();
+    while (writes == 0) std::this_thread::yield();
+    for (const uint32_t mode : {Read, Write}) {
+        int most = 0;
+        for (int i = 0; i < 50; ++i) {
+            const int before = writes;
+            TwSynchronizationGuard guard(&lock, mode);
+            most = std::max(most, writes - before);
+        }
+        EXPECT_LT(most, 1000) << mode; // the thread may sleep before it asks
+    }
+    busy.StopAndWait();
+}
+
+TEST(TimedLocks, WaitAndCount) {
+    TwMutex mutex;
+    EXPECT_EQ(mutex.Lock(), 0u);
+    mutex.Unlock(); // there is nothing yet
+    mutex.Create();
+    EXPECT_EQ(mutex.Lock(), 0u);
+    EXPECT_EQ(mutex.Lock(0), 0u);
+    std::thread([&] { EXPECT_EQ(mutex.Lock(5), 1u); }).join();
+    mutex.Unlock();
+    mutex.Unlock();
+    std::thread([&] { EXPECT_EQ(mutex.Lock(0), 0u), mutex.Unlock(); }).join();
+
+    TwSemaphore semaphore;
+    EXPECT_EQ(semaphore.Lock(0), 1u);
+    std::thread([&] { semaphore.Unlock(); }).join();
+    EXPECT_EQ(semaphore.Lock(), 0u);
+    EXPECT_EQ(semaphore.Lock(0), 1u);
 }
 
 TEST(ReadWriteLock, KeepsWritersApart) {

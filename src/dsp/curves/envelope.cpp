@@ -1,7 +1,10 @@
 #include "dsp/curves/envelope.h"
 
+#include "core/formatter.h"
 #include "core/random.h"
+#include "values/units.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -28,6 +31,25 @@ const char* const EnvelopeSmoothingDescriptions[2] = {
     "Slower, but usually gives less unnecessary curving.",
     "Faster, but can give unnecessary curving.",
 };
+
+TwString FormatCurvature(const TwEnvelopePoint& point) {
+    using Type = TwEnvelopePoint;
+    static constexpr const char* Repeated[][2] = {{"stair", "stairs"},
+                                                  {"pulse", "pulses"},
+                                                  {"tooth", "teeth"},
+                                                  {"triangle", "triangles"},
+                                                  {"wave", "waves"}};
+    const int32_t percents = RoundHalfUp(point.curvature * 100);
+    if (point.type >= Type::Stairs && point.type <= Type::Sines) {
+        const int count = std::max(RoundHalfUp(point.curvature * point.curvature * 64), 1);
+        return TwString::FromInt32(count) + " " +
+               TwString::Literal(Repeated[point.type - Type::Stairs][count > 1]);
+    }
+    if (point.type == Type::Free1)
+        return Format("{0}% x {1}%", RoundHalfUp(point.curvatureX * 100), percents);
+    const bool known = point.type >= 0 && point.type < EnvelopePointTypeCount;
+    return known && EnvelopePointTypes[point.type].HasHandle() ? Format("{0}%", percents) : TwString();
+}
 
 void TwEnvelope::AddEndPoints(double first, double last) {
     for (auto [x, y] : {std::pair(minX, first), std::pair(maxX, last)}) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/list.h"
+#include "core/string.h"
 
 #include <cstdint>
 
@@ -70,6 +71,9 @@ struct TwEnvelopePoint {
     void Store(const TwStoreContext& context);
 };
 
+/// How the curvature of the segment behind a point reads: "-25% x 50%", "3 stairs". Empty when it has none.
+TwString FormatCurvature(const TwEnvelopePoint& point);
+
 /// A curve through control points, with the ranges it lives in and the settings of its editor.
 ///
 /// Whoever changes points calls `Normalize` afterwards; `TwEnvelopeComputer` evaluates the result. It has no
@@ -101,6 +105,8 @@ public:
     /// Editing settings and points, and the ranges if `storeRanges` says so. Save into an item without
     /// points.
     void Store(const TwStoreContext& context);
+    /// The same as a preset, which always holds the ranges: pictures of presets need them.
+    void StorePreset(const TwStoreContext& context);
     /// The points alone, as subitems of that name.
     void StorePoints(const TwStoreContext& context, const TwString& name, bool clearFirst);
 };

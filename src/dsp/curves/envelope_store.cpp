@@ -51,6 +51,16 @@ void TwEnvelope::Store(const TwStoreContext& context) {
     if (!context.saving) Normalize();
 }
 
+void TwEnvelope::StorePreset(const TwStoreContext& context) {
+    Store(context);
+    if (!context.saving) return;
+    // After the others, which leave out what is at its default. Names differ in case only.
+    context.item->SetDoubleAttribute("minx", minX);
+    context.item->SetDoubleAttribute("maxx", maxX);
+    context.item->SetDoubleAttribute("miny", minY);
+    context.item->SetDoubleAttribute("maxy", maxY);
+}
+
 void TwEnvelope::StorePoints(const TwStoreContext& context, const TwString& name, bool clearFirst) {
     context.StoreList(points, name, clearFirst);
 }

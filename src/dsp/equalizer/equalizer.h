@@ -75,6 +75,9 @@ public:
 
     using Section = TwAudioFilters::Filter<double>;
     std::span<const Section> GetSections() const { return {sections_, static_cast<size_t>(sectionCount_)}; }
+    // The slopes; empty while they are off.
+    std::span<const Section> GetHighPass() const { return GetSlope(highPassActive_, highPassCascade_); }
+    std::span<const Section> GetLowPass() const { return GetSlope(lowPassActive_, lowPassCascade_); }
 
     void Store(const TwStoreContext& context);
 
@@ -82,6 +85,9 @@ public:
     TwSynchronizer* Lock = nullptr;
 
 private:
+    static std::span<const Section> GetSlope(bool active, const TwFilterCascade<10>& cascade) {
+        return {cascade.Sections, active ? size_t(cascade.Count) : 0};
+    }
     void DesignSlopes();
     void DesignBand(const BandPoint& band, bool listening);
     Section& Append(TwAudioFilters::FilterType type, double gain, double frequency, double q);

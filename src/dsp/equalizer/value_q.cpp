@@ -8,5 +8,6 @@
 TwString TwValueQ::Format(double norm) const { return ::Format("{0;.2}", BandPoint::QFromNorm(norm)); }
 
 std::optional<double> TwValueQ::Parse(const TwString& text) const {
-    return std::min(BandPoint::NormFromQ(TwNumberFormat::ParseDouble(text)), 1.0);
+    const std::optional<double> q = TwNumberFormat::FindDouble(text);
+    return q ? std::optional(std::min(BandPoint::NormFromQ(*q), 1.0)) : std::nullopt;
 }

@@ -165,7 +165,8 @@ void TwSignalGenerator::Load(TwXMLItem& item) {
     take();
     StoreCurrentPresetIndex(context);
     Update();
-    if (!sample_.IsEmpty()) AnalyzeSample();
+    if (settings->sampleFilePath != sampleFilePath) sample_ = {}; // it belongs to the old settings
+    AnalyzeSample();
 }
 
 void StoreStepSequence(const TwStoreContext& context, float* values, int32_t& count, uint8_t* types) {

@@ -112,13 +112,24 @@ TwString TwPluginParameter::ValueText(double plain) const {
     return format.IsEmpty() ? TwString::FromDouble(plain, 6) : Format(format, plain);
 }
 
-double TwPluginParameter::ParseNormalized(const TwString& valueText) const {
-    if (type == Type::Bool || type == Type::Group)
-        return CompareNoCase(valueText, "On") == 0 ? 1.0 : TwNumberFormat::ParseDouble(valueText);
-    if (text) return ToNormalized(text->Parse(valueText).value_or(value));
-    if (type == Type::Int) return ToNormalized(std::trunc(TwNumberFormat::ParseDouble(valueText)));
-    if (type == Type::Enum) return ToNormalized(std::max(FindItem(*this, valueText), 0));
-    return ToNormalized(TwNumberFormat::ParseDouble(valueText));
+std::optional<double> TwPluginParameter::ParseNormalized(const TwString& valueText) const {
+    TwString typed = valueText;
+    typed.Trim();
+    std::optional<double> plain;
+    if (type == Type::Bool || type == Type::Group) {
+        if (CompareNoCase(typed, "On") == 0) return 1.0;
+        if (CompareNoCase(typed, "Off") == 0) return 0.0;
+        return TwNumberFormat::FindDouble(typed);
+    }
+    if (text) {
+        plain = text->Parse(typed);
+    } else if (type == Type::Enum) {
+        if (const int item = FindItem(*this, typed); item >= 0) plain = item;
+    } else {
+        plain = TwNumberFormat::FindDouble(typed);
+        if (plain && type == Type::Int) plain = std::trunc(*plain);
+    }
+    return plain ? std::optional(ToNormalized(*plain)) : std::nullopt;
 }
 
 void TwPluginParameter::Randomize(double amount, bool force) {

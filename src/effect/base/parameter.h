@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 class TwAutomationAdapter;
 class TwXMLItem;
@@ -85,8 +86,8 @@ public:
     double GetNormalized() const { return ToNormalized(Get()); }
     double GetDefaultNormalized() const;
     TwString ValueText(double plain) const;
-    /// The normalized value that a text means, which may lie outside 0 to 1.
-    double ParseNormalized(const TwString& text) const;
+    /// The normalized value that a text means, which may lie outside 0 to 1. Nothing when it means none.
+    std::optional<double> ParseNormalized(const TwString& text) const;
 
     /// Moves the value by up to `amount` of its range, or anywhere for 1. Records that are not randomizable
     /// stay as they are without `force`.

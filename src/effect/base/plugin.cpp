@@ -7,28 +7,28 @@
 
 int64_t TwPlugin::Command(int64_t command, TwCallArgs* args) {
     switch (command) {
-    case 0:
+    case TwPluginCommand::SetHost:
         return reinterpret_cast<intptr_t>(
             SetHost(args->Get<void>(0), reinterpret_cast<HostCallback>(args->Get<void>(1))));
-    case 1: {
+    case TwPluginCommand::Delete: {
         TwLockGuard untilNobodyUsesIt(lock);
     }
         delete this;
         return 0;
-    case 2: return reinterpret_cast<intptr_t>(&info);
-    case 3: Initialize(); return 0;
-    case 4: {
+    case TwPluginCommand::GetInfo: return reinterpret_cast<intptr_t>(&info);
+    case TwPluginCommand::Initialize: Initialize(); return 0;
+    case TwPluginCommand::ParameterChanged: {
         const int index = args->GetInt(0);
         ParameterChanged(index);
         if (index < 0 || index >= info.parameterCount || info.parameters[index].replans) Update();
         return 0;
     }
-    case 5: CreateEditor(args->Get<void>(0)); return 0;
-    case 6: DestroyEditor(args->Get<void>(0)); return 0;
-    case 11: return SaveSettings(*args->Get<TwXMLItem>(0));
-    case 12: return LoadSettings(*args->Get<TwXMLItem>(0));
-    case 13: return 0;
-    case 15: return Randomize(*args->Get<double>(0));
+    case TwPluginCommand::CreateEditor: CreateEditor(args->Get<void>(0)); return 0;
+    case TwPluginCommand::DestroyEditor: DestroyEditor(args->Get<void>(0)); return 0;
+    case TwPluginCommand::SaveSettings: return SaveSettings(*args->Get<TwXMLItem>(0));
+    case TwPluginCommand::LoadSettings: return LoadSettings(*args->Get<TwXMLItem>(0));
+    case TwPluginCommand::Reserved13: return 0;
+    case TwPluginCommand::Randomize: return Randomize(*args->Get<double>(0));
     default: return -1;
     }
 }
@@ -109,27 +109,27 @@ void TwPlugin::RandomizeFromPresets() {
 void TwPlugin::CallHostWithIndex(int index) {
     TwCallArgs args;
     args.SetInt(0, index);
-    if (hostCallback_) hostCallback_(hostContext_, 3, &args);
+    if (hostCallback_) hostCallback_(hostContext_, TwPluginReport::ParameterChanged, &args);
 }
 
 int64_t TwAudioEffectPlugin::Command(int64_t command, TwCallArgs* args) {
     switch (command) {
-    case 100: {
+    case TwPluginCommand::SetFormat: {
         const int result = SetFormat(args->GetInt(0), *args->Get<double>(1));
         Update();
         ResetParameterSmoothing();
         return result;
     }
-    case 101:
+    case TwPluginCommand::Process:
         Process(*args->Get<TwProcessingContext>(0), args->Get<const float* const>(1),
                 args->Get<float* const>(2), args->GetInt(3));
         return 0;
-    case 102: return 1;
-    case 103: return GetLatency();
-    case 104: return 0;
-    case 105: return GetTailSize();
-    case 106: ProcessUpdate(); return 0;
-    case 107: InitProcessingGUI(); return 0;
+    case TwPluginCommand::Reserved102: return 1;
+    case TwPluginCommand::GetLatency: return GetLatency();
+    case TwPluginCommand::Reserved104: return 0;
+    case TwPluginCommand::GetTailSize: return GetTailSize();
+    case TwPluginCommand::ProcessUpdate: ProcessUpdate(); return 0;
+    case TwPluginCommand::InitProcessingGUI: InitProcessingGUI(); return 0;
     default: return TwPlugin::Command(command, args);
     }
 }

@@ -23,6 +23,39 @@ struct TwProcessingContext {
     int32_t numerator = -1, denominator = -1;
 };
 
+/// What the frame asks of an effect. The numbers are those of the interface between their libraries.
+struct TwPluginCommand {
+    enum Number : int64_t {
+        SetHost = 0, // creates the effect
+        Delete = 1,
+        GetInfo = 2,
+        Initialize = 3,
+        ParameterChanged = 4,
+        CreateEditor = 5,
+        DestroyEditor = 6,
+        GetInstance = 7,
+        SaveSettings = 11,
+        LoadSettings = 12,
+        Reserved13 = 13, // nothing happens, and the answer is 0
+        Randomize = 15,
+
+        // Of effects that process audio.
+        SetFormat = 100,
+        Process = 101,
+        Reserved102 = 102, // answered with 1
+        GetLatency = 103,
+        Reserved104 = 104,
+        GetTailSize = 105,
+        ProcessUpdate = 106,
+        InitProcessingGUI = 107
+    };
+};
+
+/// What an effect reports to the frame.
+struct TwPluginReport {
+    enum Number : int64_t { SettingsChanged = 2, ParameterChanged = 3, Last = 7 };
+};
+
 /// Arguments of the numbered commands and callbacks between frame and effect. Slots marked as owned are
 /// deleted after the call.
 struct TwCallArgs {
@@ -74,8 +107,8 @@ struct TwPluginSpecial {
 
 /// Base of every effect that the frame hosts.
 ///
-/// The frame creates it through its interface function and drives it by numbered commands (`Command`); the
-/// block path calls the operations directly. The effect owns its parameter table and publishes it in `info`.
+/// The frame creates it through its interface function and drives it by a `TwPluginCommand`; the block
+/// path calls the operations directly. The effect owns its parameter table and publishes it in `info`.
 class TwPlugin : public TwEventTarget {
 public:
     using HostCallback = int64_t (*)(void* context, int64_t code, TwCallArgs* args);

@@ -9,52 +9,52 @@ std::unique_ptr<TwAudioEffectPluginHost> LoadPlugin(const TwString& name, TwPlug
     TwCallArgs args;
     args.Set(0, host.get());
     args.Set(1, reinterpret_cast<void*>(callback));
-    host->instance_ = reinterpret_cast<void*>(interface(nullptr, 0, &args));
+    host->instance_ = reinterpret_cast<void*>(interface(nullptr, TwPluginCommand::SetHost, &args));
     if (!host->instance_) return nullptr;
 
     TwCallArgs none;
-    host->info = reinterpret_cast<TwPluginInfo*>(host->CallInterface(2, &none));
+    host->info = reinterpret_cast<TwPluginInfo*>(host->CallInterface(TwPluginCommand::GetInfo, &none));
     if (!host->info) return nullptr;
-    host->CallInterface(3, &none);
+    host->CallInterface(TwPluginCommand::Initialize, &none);
     host->name = name;
     return host;
 }
 
 TwAudioEffectPluginHost::~TwAudioEffectPluginHost() {
     TwCallArgs none;
-    if (instance_) CallInterface(1, &none);
+    if (instance_) CallInterface(TwPluginCommand::Delete, &none);
 }
 
 TwAudioEffectPlugin* TwAudioEffectPluginHost::QueryInstance() {
     TwCallArgs none;
-    return reinterpret_cast<TwAudioEffectPlugin*>(CallInterface(7, &none));
+    return reinterpret_cast<TwAudioEffectPlugin*>(CallInterface(TwPluginCommand::GetInstance, &none));
 }
 
 int TwAudioEffectPluginHost::GetTailSize() {
     TwCallArgs none;
-    return static_cast<int>(CallInterface(105, &none));
+    return static_cast<int>(CallInterface(TwPluginCommand::GetTailSize, &none));
 }
 
 void TwAudioEffectPluginHost::ProcessUpdate() {
     TwCallArgs none;
-    CallInterface(106, &none);
+    CallInterface(TwPluginCommand::ProcessUpdate, &none);
 }
 
 void TwAudioEffectPluginHost::CreateEditor(void* container) {
     TwCallArgs args;
     args.Set(0, container);
-    CallInterface(5, &args);
+    CallInterface(TwPluginCommand::CreateEditor, &args);
 }
 
 void TwAudioEffectPluginHost::DestroyEditor(void* container) {
     TwCallArgs args;
     args.Set(0, container);
-    CallInterface(6, &args);
+    CallInterface(TwPluginCommand::DestroyEditor, &args);
 }
 
 int64_t TwAudioEffectPluginHost::OnPluginCallback(int64_t code, TwCallArgs* args) {
-    if (code < 1 || code > 7) return -1;
-    if (code == 2 && onSettingsChanged) onSettingsChanged();
-    if (code == 3 && onParameterChanged) onParameterChanged(args->GetInt(0));
+    if (code < 1 || code > TwPluginReport::Last) return -1;
+    if (code == TwPluginReport::SettingsChanged && onSettingsChanged) onSettingsChanged();
+    if (code == TwPluginReport::ParameterChanged && onParameterChanged) onParameterChanged(args->GetInt(0));
     return 0;
 }

@@ -4,8 +4,8 @@
 
 #include <functional>
 
-/// The one door to an effect. Without an instance it creates one; command 7 returns the instance, all others
-/// go to its `Command`.
+/// The one door to an effect. Without an instance it creates one; `GetInstance` returns the instance, all
+/// other commands go to its `Command`.
 using TwPluginInterface = int64_t (*)(void* instance, int64_t command, TwCallArgs* args);
 
 /// The interface of an effect class.
@@ -16,7 +16,8 @@ template<class Effect> int64_t CallPluginInterface(void* instance, int64_t comma
         created = std::make_unique<Effect>();
         effect = created.get();
     }
-    const int64_t result = command == 7 ? reinterpret_cast<intptr_t>(effect) : effect->Command(command, args);
+    const int64_t result = command == TwPluginCommand::GetInstance ? reinterpret_cast<intptr_t>(effect)
+                                                                   : effect->Command(command, args);
     static_cast<void>(created.release());
     return result;
 }

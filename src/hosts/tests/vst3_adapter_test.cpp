@@ -128,6 +128,7 @@ TEST_F(Vst3Host, KeepsTheModuleWhileAnyInstanceLives) {
 }
 
 TEST_F(Vst3Host, ListsParameters) {
+    Set(GainPlugin::Mute, 1.0); // the default stays what it was at the start
     const int own = GainPlugin::ParameterCount;
     ASSERT_EQ(controller->getParameterCount(), own + 131);
     const struct {
@@ -137,7 +138,7 @@ TEST_F(Vst3Host, ListsParameters) {
         int steps, flags;
         double defaultValue;
     } rows[] = {{0, 0, u"Gain", 0, ParameterInfo::kCanAutomate, 0.5},
-                {GainPlugin::Mute, GainPlugin::Mute, u"Mute", 1, ParameterInfo::kCanAutomate, 0.5},
+                {GainPlugin::Mute, GainPlugin::Mute, u"Mute", 1, ParameterInfo::kCanAutomate, 0},
                 {own, 32767, u"Bypass", 1, ParameterInfo::kCanAutomate | ParameterInfo::kIsBypass, 0},
                 {own + 1, 10000, u"Controller 1", 0, 0, 0},
                 {own + 130, 10129, u"Controller 130", 0, 0, 0}};
@@ -154,8 +155,9 @@ TEST_F(Vst3Host, ListsParameters) {
     controller->getParamStringByValue(GainPlugin::Mute, 1, text);
     EXPECT_EQ(std::u16string(text), u"On");
     double value = 0;
-    controller->getParamValueByString(GainPlugin::Gain, text, &value);
-    controller->getParamValueByString(GainPlugin::Mute, text, &value);
+    EXPECT_EQ(controller->getParamValueByString(GainPlugin::Gain, text, &value), kResultFalse);
+    EXPECT_EQ(value, 0);
+    EXPECT_EQ(controller->getParamValueByString(GainPlugin::Mute, text, &value), kResultOk);
     EXPECT_EQ(value, 1);
 }
 
@@ -470,6 +472,9 @@ TEST_F(Vst3Host, LoadsStatesFromAnyStream) {
     EXPECT_EQ(plugin->GetParameter(0), 0.75);
     EXPECT_EQ(load({saved.bytes.begin(), saved.bytes.end() - 1}), kResultFalse);
     EXPECT_EQ(plugin->GetParameter(0), 0.75);
+    quirks.brokenStream = true;
+    EXPECT_EQ(load(saved.bytes), kResultFalse);
+    quirks.brokenStream = false;
 
     // The same bytes through the other interface
     Vst2::AEffect* effect = Vst2::CreateEffect([](auto...) -> intptr_t { return 2400; });

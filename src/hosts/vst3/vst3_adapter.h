@@ -141,6 +141,7 @@ private:
         std::atomic<bool> waiting = false;
     };
     std::vector<WaitingReport> reports_; // by parameter
+    std::vector<double> defaults_;       // the values of a new instance, by parameter
     std::atomic<bool> reportsWait_ = false;
 
     /// Changes by place in the host's list. While the plug-in is being set up they wait, the latest of each.

@@ -25,6 +25,7 @@ FUnknown* TwAudioPluginVST3Adapter::createInstance() {
 
 TwAudioPluginVST3Adapter::TwAudioPluginVST3Adapter(std::unique_ptr<TwAudioPlugin> newPlugin)
     : TwHostAdapter(std::move(newPlugin)), reports_(plugin->GetParameterCount()) {
+    for (int i = 0; i < plugin->GetParameterCount(); ++i) defaults_.push_back(plugin->GetParameter(i));
     changes_.resize(getParameterCount());
     changed_.reserve(changes_.size());
 }
@@ -132,7 +133,9 @@ tresult TwAudioPluginVST3Adapter::setState(IBStream* stream) {
         uint8_t piece[1024];
         for (;;) {
             int32_t count = 0; // a stream that fails leaves it alone
-            stream->read(piece, sizeof piece, &count);
+            const tresult result = stream->read(piece, sizeof piece, &count);
+            // At the end of the data some hosts report a failure, too.
+            if (result != kResultOk && count < 1 && state.GetSize() == 0) return kResultFalse;
             if (count < 1 || count > static_cast<int32_t>(sizeof piece)) break;
             state.Write(piece, count);
         }

@@ -26,7 +26,7 @@ tresult TwAudioPluginVST3Adapter::getParameterInfo(int32_t index, ParameterInfo*
         info->id = index;
         CopyText(plugin->GetParameterID(index), info->title);
         info->stepCount = plugin->GetParameterType(index) == TwAutomationAdapter::Switch;
-        info->defaultNormalizedValue = static_cast<float>(plugin->GetParameterDefaultValue(index));
+        info->defaultNormalizedValue = static_cast<float>(defaults_[index]);
         info->flags = ParameterInfo::kCanAutomate;
     } else if (index == own) {
         info->id = BypassID;
@@ -50,7 +50,9 @@ tresult TwAudioPluginVST3Adapter::getParamStringByValue(ParamID id, ParamValue v
 
 tresult TwAudioPluginVST3Adapter::getParamValueByString(ParamID id, char16_t* text, ParamValue* value) {
     if (!text || !value) return kInvalidArgument;
-    *value = plugin->ParseParameterValueName(static_cast<int>(id), text);
+    const std::optional<double> meant = plugin->ParseParameterValueName(static_cast<int>(id), text);
+    if (!meant) return kResultFalse;
+    *value = *meant;
     return kResultOk;
 }
 

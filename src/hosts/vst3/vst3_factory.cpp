@@ -2,6 +2,7 @@
 
 #include "hosts/vst3/vst3_adapter.h"
 #include "hosts/vst3/vst3_text.h"
+#include "plugin/version.h"
 
 using namespace Vst;
 
@@ -61,7 +62,7 @@ private:
         const tresult result = Describe(index, info);
         if (result != kResultOk) return result;
         CopyText("Fx|Filter", info->subCategories);
-        CopyText("7.10", info->version);
+        CopyText(TwString::Literal(TwProductVersion::Text), info->version);
         CopyText("VST 3.5.2", info->sdkVersion);
         return kResultOk;
     }

@@ -1,6 +1,7 @@
 #include "io/configuration.h"
 
 #include "core/tests/print.h"
+#include "platform/file.h"
 #include "platform/tests/test_folder.h"
 
 #include <gtest/gtest.h>
@@ -67,6 +68,21 @@ TEST_F(Configuration, EmptyFilesReadAsEmptyDocuments) {
         EXPECT_EQ(document.name, "Configuration");
         EXPECT_TRUE(document.GetAttributes().IsEmpty());
     }
+}
+
+TEST_F(Configuration, WaitsForASlowProgram) {
+    Set("n", "1");
+    platform::FileLock slow;
+    ASSERT_TRUE(slow.lock(File() + ".lock", 0));
+    std::thread other([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(2200));
+        writeTestFile(File(), "<Configuration n=\"1\" other=\"2\"/>");
+        slow.unlock();
+    });
+    Set("n", "3");
+    other.join();
+    EXPECT_EQ(Load().GetAttribute("n"), "3");
+    EXPECT_EQ(Load().GetAttribute("other"), "2");
 }
 
 TEST_F(Configuration, NoChangeIsLost) {

@@ -123,6 +123,39 @@ TEST(Markup, SizeIsLimited) {
     }
 }
 
+// A document that is saved but cannot be loaded is lost.
+TEST(XMLWriter, WritesNothingThatIsRefusedLater) {
+    const auto save = [](const TwXMLItem& item) {
+        TwMemoryStream stream;
+        item.Write(stream, true);
+        stream.Seek(0, TwStream::FromStart);
+        TwXMLItem loaded;
+        EXPECT_TRUE(loaded.Parse(stream));
+        return loaded;
+    };
+    TwXMLItem deep("a"), *innermost = &deep;
+    for (int i = 0; i < 1000; ++i) innermost = innermost->AddSubItem("a");
+    save(deep);
+    innermost->AddSubItem("a");
+    EXPECT_THROW(save(deep), TwException);
+
+    TwXMLItem wide("a");
+    for (int i = 0; i < 499'998; ++i) wide.AddSubItem("b")->SetAttribute("c", {});
+    save(wide);
+    wide.AddSubItem("b");
+    EXPECT_THROW(save(wide), TwException);
+
+    TwXMLItem named("a");
+    for (const TwString& name : {TwString("x"), TwString("x y"), TwString("x=\"1\""), TwString("?")}) {
+        named.SetAttribute(name, "1");
+        named.AddSubItem(name);
+    }
+    const TwXMLItem loaded = save(named);
+    EXPECT_EQ(loaded.GetAttribute("x"), "1");
+    EXPECT_EQ(loaded.GetAttributes().Count(), 1);
+    EXPECT_EQ(loaded.GetSubItems().Count(), 1);
+}
+
 TEST(Markup, TextInMemoryStaysAsItIs) {
     struct Parser : TwMLParser {
         bool OnElement(const TwString& name, TwList<TwAttribute, 2>& attributes, bool closing) override {

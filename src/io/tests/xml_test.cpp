@@ -77,6 +77,7 @@ TEST(XMLItem, SubItemsStayLinked) {
 
     item.GetSubItem("w")->SetAttribute("name", "Lead");
     EXPECT_EQ(item.FindSubItemWithAttribute("W", "NAME", "lead"), item.GetSubItem("w"));
+    EXPECT_EQ(item.GetSubItem("w")->GetCachedAttribute(), "Lead");
     EXPECT_EQ(item.FindSubItemWithAttribute("y", "name", "lead"), nullptr);
 }
 

@@ -24,11 +24,24 @@ std::unique_ptr<TwAudioEffectPluginHost> LoadEffect(const TwString& name, TwPlug
 Frame::TwAudioEffectPluginToAudioPluginAdapter(const TwString& name, TwPluginInterface interface)
     : effectHost_(LoadEffect(name, interface)), effect(*effectHost_->QueryInstance()),
       presets(name,
-              {[this](TwXMLItem& preset) {
-                   StoreSettings({true, &preset});
-               },
-               [this](TwXMLItem& preset) { return LoadPreset(preset); }},
+              {.save =
+                   [this](TwXMLItem& preset) {
+                       StoreSettings({true, &preset});
+                   },
+               .load = [this](TwXMLItem& preset) { return LoadPreset(preset); },
+               .restore = [this](TwXMLItem& saved) { LoadPreset(saved, true); }},
               currentPreset_),
+      controllerPresets(name + "Controllers",
+                        {.save =
+                             [this](TwXMLItem& preset) {
+                                 StoreControllers({true, &preset});
+                             },
+                         .load =
+                             [this](TwXMLItem& preset) {
+                                 StoreControllers({false, &preset});
+                                 return true;
+                             }},
+                        currentControllerPreset_),
       loader([this](const TwSettingsLoader::Request& request) {
           TwPresets all; // read before, since no lock shall wait for the disk
           if (request.stepsBefore != 0 || request.steps != 0) all = presets.LoadPresets();
@@ -98,7 +111,7 @@ int Frame::GetInputBusCount() const {
 // --- Access to the settings --------------------------------------------------------------------------------
 
 Frame::SettingsAccess::SettingsAccess(Frame& frame, Purpose purpose) : frame_(frame), purpose_(purpose) {
-    frame.settingsLock_.Lock();
+    frame.modulation_.settingsLock.Lock();
     ++frame.accesses_;
     if (purpose == Changing && ++frame.changes_ == 1) frame.replacement_.emplace(frame);
 }
@@ -113,7 +126,7 @@ Frame::SettingsAccess::~SettingsAccess() {
     }
     Report report;
     if (--frame_.accesses_ == 0) report = std::exchange(frame_.report_, Report());
-    frame_.settingsLock_.Unlock();
+    frame_.modulation_.settingsLock.Unlock();
 
     // The host may do anything now, even wait for another thread that needs the settings.
     try {
@@ -150,6 +163,14 @@ void Frame::UseSettings() {
         SwallowException("TwAudioEffectPluginToAudioPluginAdapter::InitProcessing_LockedPart");
     }
     ui.Refresh(TwUILink::Processing);
+}
+
+void Frame::SetModulatorsEnabled(bool on) {
+    const TwLockGuard lock(lockC); // no block shall move them once more
+    modulatorsEnabled = on;
+    if (!on)
+        for (TwLFO& modulator : modulators) modulator.RestoreTargets();
+    ui.Refresh(TwUILink::ModulatorButtons);
 }
 
 // --- Random settings ---------------------------------------------------------------------------------------

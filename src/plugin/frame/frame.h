@@ -11,6 +11,7 @@
 #include "plugin/modulation/midi_controllers.h"
 #include "plugin/modulation/modulator.h"
 #include "plugin/modulation/multiparameter.h"
+#include "plugin/version.h"
 #include "presets/manager.h"
 
 #include <atomic>
@@ -66,10 +67,16 @@ public:
     void Store(const TwStoreContext& context) override;
     /// What presets hold. Saving never lets a block wait for longer than it takes to copy a few numbers.
     virtual void StoreSettings(const TwStoreContext& context);
+    /// Takes the settings of a preset and reports them to the host, while the sound goes on. Presets without
+    /// a MIDI assignment leave those alone that the musician has made; settings that return to the plug-in
+    /// replace them. Always true.
+    bool LoadPreset(TwXMLItem& preset, bool returning = false);
     /// Makes the present state the one that new instances begin with. False when it cannot be saved.
     bool SetDefaultSettingsToCurrent();
     /// False when there are none.
     bool LoadDefaultSettings();
+    /// Turns all modulators on or off together. What they have moved gets its own value back.
+    void SetModulatorsEnabled(bool on);
     /// Takes the settings of the active preset at `currentActivePreset`.
     void LoadActivePreset();
 
@@ -129,9 +136,15 @@ public:
         TwMIDISource source;
         double lastValue = 0.5;
     } presetController;
+    /// When the editor's window with the MIDI assignments opens, and when it closes.
+    void StopMIDILearning() {
+        midiControllers.StopLearning();
+        presetController.source.learning = false;
+    }
 
     TwPresetManager presets;
-    TwModulatorPresets modulatorPresets{modulators};
+    TwModulatorPresets modulatorPresets{modulation_, modulators};
+    TwPresetManager controllerPresets; // sets of MIDI assignments
 
     std::vector<TwActivePreset> activePresets;
     int32_t currentActivePreset = 0;
@@ -162,8 +175,6 @@ protected:
 
     /// Products that keep several settings at hand choose another one here.
     virtual void SelectSettings(int /*slot*/) {}
-    /// Takes other settings and reports them to the host. Always true.
-    bool LoadPreset(TwXMLItem& preset);
     /// For the destructor of the final class: nothing is loaded any more then.
     TwSettingsLoader loader;
 
@@ -172,6 +183,7 @@ private:
     void CreateParameters();
     void StartProcessing();
     void UseSettings();
+    void StoreControllers(const TwStoreContext& context);
     /// False when not everything could be read.
     bool StoreStandardSettings(const TwStoreContext& context);
 
@@ -180,18 +192,18 @@ private:
     void MeasureInput(const float* const* inputs, int count);
     void MeasureOutput(const float* const* outputs, int count);
 
-    int32_t version_ = 0x070A00;
-    int32_t currentPreset_ = 0;
+    int32_t version_ = TwProductVersion::Number; // of the settings
+    int32_t currentPreset_ = 0, currentControllerPreset_ = 0;
     TwPluginParameter presetTriggers_[2]; // back, on
 
     int channels_ = 0; // that the effect processes
     TwProcessingContext context_;
 
-    TwLock settingsLock_; // taken before `lockA`
-    // With that lock held.
+    // With the lock of the settings held.
     int accesses_ = 0, changes_ = 0;
     std::optional<Replacement> replacement_;
     bool startsAnew_ = false;
+    bool keepControllers_ = false;
     struct Report {
         bool processing = false, parameters = false;
     } report_;

@@ -6,6 +6,7 @@
 #include "presets/tree.h"
 
 #include <algorithm>
+#include <utility>
 
 using Frame = TwAudioEffectPluginToAudioPluginAdapter;
 
@@ -75,7 +76,7 @@ bool Frame::StoreStandardSettings(const TwStoreContext& context) {
     const TwStoreContext lfos = context.Sub("LFOs");
     bool complete = TwLFO::StoreAll(lfos, modulators, true);
     StoreFlag(lfos, "Enabled", modulatorsEnabled, true);
-    midiControllers.StoreControllers(context);
+    if (!std::exchange(keepControllers_, false)) midiControllers.StoreControllers(context);
     complete &= TwMultiParameter::StoreAll(context.Sub("MultiParameters"), multiParameters);
 
     if (context.saving || context.item->GetSubItem("ActivePreset")) {
@@ -89,9 +90,15 @@ bool Frame::StoreStandardSettings(const TwStoreContext& context) {
     return complete;
 }
 
-bool Frame::LoadPreset(TwXMLItem& preset) {
+void Frame::StoreControllers(const TwStoreContext& context) {
+    const SettingsAccess access(*this, SettingsAccess::Reading);
+    midiControllers.StoreControllers(context);
+}
+
+bool Frame::LoadPreset(TwXMLItem& preset, bool returning) {
     SettingsAccess access(*this, SettingsAccess::Changing);
     access.ReportParameters();
+    keepControllers_ = !returning && !TwMIDIControllers::AreStored(preset);
     StoreSettings({false, &preset});
     return true;
 }
@@ -103,6 +110,7 @@ void Frame::LoadActivePreset() {
         TwXMLItem settings;
         LoadPresetData(activePresets[index].preset, settings);
         const SettingsAccess access(*this, SettingsAccess::Changing);
+        keepControllers_ = !TwMIDIControllers::AreStored(settings);
         StoreSettings({false, &settings});
         midiControllers.AssignMultiParameterControllers(multiParameters);
         currentActivePreset = index; // the settings had one of their own

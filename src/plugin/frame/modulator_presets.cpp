@@ -4,23 +4,34 @@
 
 namespace {
 
-TwPresetManager ManageOne(TwLFO& modulator) {
+/// What a block reads while settings load. Loading takes a fraction of a millisecond.
+struct LoadingLocks {
+    explicit LoadingLocks(TwModulationHost& host) : settings(host.settingsLock), block(host.plugin.lockC) {}
+    TwLockGuard settings, block;
+};
+
+TwPresetManager ManageOne(TwModulationHost& host, TwLFO& modulator) {
     return {"TwModulator",
             {[&](TwXMLItem& preset) {
+                 const TwLockGuard settings(host.settingsLock);
                  modulator.Store({true, &preset}, false);
              },
              [&](TwXMLItem& preset) {
-                 return modulator.Store({false, &preset}, false), true;
+                 const LoadingLocks locks(host);
+                 modulator.Store({false, &preset}, false);
+                 return true;
              }},
             modulator.currentPresetIndex};
 }
 
-TwPresetTarget ManageAll(std::span<TwLFO> modulators) {
-    return {[=](TwXMLItem& preset) {
+TwPresetTarget ManageAll(TwModulationHost& host, std::span<TwLFO> modulators) {
+    return {[=, &host](TwXMLItem& preset) {
+                const TwLockGuard settings(host.settingsLock);
                 TwLFO::StoreAll({true, &preset}, modulators, false);
             },
-            [=](TwXMLItem& preset) {
-                // The old targets would keep what they have just been set to. Off, because blocks run on.
+            [=, &host](TwXMLItem& preset) {
+                const LoadingLocks locks(host);
+                // The old targets would keep what they have just been set to.
                 for (TwLFO& modulator : modulators) modulator.DisableAndRestoreTargets();
                 if (!TwLFO::StoreAll({false, &preset}, modulators, false))
                     throw TwException(Translate("Some settings are damaged."));
@@ -30,10 +41,10 @@ TwPresetTarget ManageAll(std::span<TwLFO> modulators) {
 
 } // namespace
 
-TwModulatorPresets::TwModulatorPresets(std::span<TwLFO, Count> modulators)
-    : one{ManageOne(modulators[0]), ManageOne(modulators[1]), ManageOne(modulators[2]),
-          ManageOne(modulators[3])},
-      all("TwModulators", ManageAll(modulators), currentIndex_), modulators_(modulators) {}
+TwModulatorPresets::TwModulatorPresets(TwModulationHost& host, std::span<TwLFO, Count> modulators)
+    : one{ManageOne(host, modulators[0]), ManageOne(host, modulators[1]), ManageOne(host, modulators[2]),
+          ManageOne(host, modulators[3])},
+      all("TwModulators", ManageAll(host, modulators), currentIndex_), modulators_(modulators) {}
 
 void TwModulatorPresets::Randomize(int index, const TwPresets& presets) {
     TwLFO& modulator = modulators_[index];
@@ -52,6 +63,11 @@ void TwModulatorPresets::RandomizeAll(const TwPresets& presets) {
         Randomize(i, presets);
         modulators_[i].SetEnabled(true);
     }
+}
+
+void TwModulatorPresets::RandomizeEnabled(const TwPresets& presets) {
+    for (int i = 0; i < Count; ++i)
+        if (modulators_[i].Get(TwLFO::Parameter::Enabled) != 0) Randomize(i, presets);
 }
 
 void TwModulatorPresets::DisableAll() {

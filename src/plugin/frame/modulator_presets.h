@@ -12,12 +12,14 @@ class TwModulatorPresets {
 public:
     static constexpr int Count = 4;
 
-    explicit TwModulatorPresets(std::span<TwLFO, Count> modulators);
+    TwModulatorPresets(TwModulationHost& host, std::span<TwLFO, Count> modulators);
 
     /// Gives one modulator other settings and other targets.
     void Randomize(int modulator, const TwPresets& presets);
     /// Leaves up to three modulators on. `presets` are those of `one`.
     void RandomizeAll(const TwPresets& presets);
+    /// Gives those that are on other settings and other targets.
+    void RandomizeEnabled(const TwPresets& presets);
     void DisableAll();
 
     std::array<TwPresetManager, Count> one; // they share their presets

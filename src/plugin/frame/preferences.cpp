@@ -1,5 +1,7 @@
 #include "plugin/frame/preferences.h"
 
+#include "core/exception.h"
+#include "core/file.h"
 #include "io/configuration.h"
 #include "values/enum.h"
 #include "values/units.h"
@@ -39,6 +41,27 @@ std::optional<bool> GetTabletMode() {
     return chosen ? std::optional(ToFlag(chosen->value)) : std::nullopt;
 }
 void SaveTabletMode(bool on) { SetFlag("TabletMode", on); }
+
+bool GetAutomationCompatibilityMode() {
+    TwXMLItem document;
+    LoadGlobalConfiguration(document);
+    return ToFlag(document.GetAttribute("AutomationCompatibilityMode", "1"));
+}
+void SetAutomationCompatibilityMode(bool on) {
+    Set(TwConfiguration::Global, "AutomationCompatibilityMode", on ? "1" : "0");
+}
+
+TwString GetStylePath() {
+    return CombinePaths(TwFile::GetDirectory(GetGlobalConfigurationPath()), "Style.cfg");
+}
+
+void ResetStyle() {
+    try {
+        TwFile::Delete(GetStylePath());
+    } catch (const TwException&) {
+        // There was none.
+    }
+}
 
 int GetEditorMode(int defaultMode) {
     TwXMLItem document;

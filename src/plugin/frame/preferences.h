@@ -17,6 +17,15 @@ void SetConfirmationEnabled(bool on);
 std::optional<bool> GetTabletMode();
 void SaveTabletMode(bool on);
 
+/// Keeps the parameters in the order that older projects know. It concerns instances that are opened later.
+bool GetAutomationCompatibilityMode();
+void SetAutomationCompatibilityMode(bool on);
+
+/// Where the editor keeps its colors.
+TwString GetStylePath();
+/// Back to the colors of a new installation, for editors that open later.
+void ResetStyle();
+
 /// How the editor shows the parameters.
 enum EditorMode { Sliders, Knobs, Buttons, EditorModeCount };
 inline constexpr const char* EditorModeNames[EditorModeCount] = {"Sliders", "Knobs", "Buttons"};

@@ -13,7 +13,13 @@ public:
 
     static std::shared_ptr<Thread> Get() {
         static platform::Lock lock;
-        static std::weak_ptr<Thread> shared;
+        // Some hosts unload the library and leave instances behind. The thread must not outlive its code.
+        static struct Shared : std::weak_ptr<Thread> {
+            using std::weak_ptr<Thread>::operator=;
+            ~Shared() {
+                if (const std::shared_ptr<Thread> thread = this->lock()) thread->StopAndWait();
+            }
+        } shared;
         const platform::LockGuard guard(lock);
         std::shared_ptr<Thread> thread = shared.lock();
         if (!thread) {

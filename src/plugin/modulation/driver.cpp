@@ -101,20 +101,45 @@ void TwModulationDriver::InsertTarget(int index, TwModulationTarget target) {
     const Access access(*this);
     index = std::clamp(index, 1, static_cast<int>(targets.size()));
     targets.insert(targets.begin() + index, std::move(target));
+    MarkTargetsChanged();
+}
+
+TwModulationTarget& TwModulationDriver::GetTarget(int index) {
+    if (index < 0 || index >= std::ssize(targets)) ThrowIndexOutOfRange();
+    return targets[index];
+}
+
+void TwModulationDriver::ChooseParameter(int index, int parameter) {
+    const Access access(*this);
+    TwModulationTarget& target = GetTarget(index);
+    GiveBack(target);
+    target.parameter = parameter;
+    target.parameterName = host_.plugin.GetParameterID(parameter);
+    MarkTargetsChanged();
 }
 
 void TwModulationDriver::DeleteTarget(int index) {
     const Access access(*this);
-    if (index < 0 || index >= static_cast<int>(targets.size())) ThrowIndexOutOfRange();
-    GiveBack(targets[index]);
+    GiveBack(GetTarget(index));
+    MarkTargetsChanged();
     if (targets.size() == 1)
         targets[0].enabled = false;
     else
         targets.erase(targets.begin() + index);
 }
 
+void TwModulationDriver::EnableTarget(int index, bool on) {
+    const Access access(*this);
+    TwModulationTarget& target = GetTarget(index);
+    if (on && target.parameterName.IsEmpty())
+        target.parameterName = host_.plugin.GetParameterID(target.parameter);
+    if (!on) GiveBack(target);
+    target.enabled = on;
+}
+
 void TwModulationDriver::RemoveInvalidTargets() {
     const Access access(*this);
+    MarkTargetsChanged();
     for (auto target = targets.begin(); target != targets.end();) {
         target->parameter = host_.plugin.FindParameterIndex(target->parameterName);
         if (target->parameter >= 0) {
@@ -136,12 +161,14 @@ void TwModulationDriver::ResetTargets() {
     ShowRanges(); // of all of them
     targets.resize(1);
     targets[0].enabled = false;
+    MarkTargetsChanged();
     learning_ = false;
 }
 
 void TwModulationDriver::SetTargets(std::vector<TwModulationTarget> replacement) {
     const Access access(*this);
     targets.swap(replacement);
+    MarkTargetsChanged();
 }
 
 void TwModulationDriver::StartLearn(bool clear) {
@@ -150,6 +177,7 @@ void TwModulationDriver::StartLearn(bool clear) {
         if (clear) {
             for (TwModulationTarget& target : targets) GiveBack(target);
             targets.resize(1);
+            MarkTargetsChanged();
         }
         for (TwModulationTarget& target : targets) {
             target.learnedMinimum = target.learnedMaximum = -1.0;
@@ -182,11 +210,13 @@ void TwModulationDriver::Record(int parameter, double value) {
     const Access access(*this);
     if (const auto found = find(); found != targets.end()) return record(*found);
     record(targets.emplace_back(std::move(fresh)));
+    MarkTargetsChanged();
 }
 
 void TwModulationDriver::FinishLearn() {
     {
         const Access access(*this);
+        MarkTargetsChanged();
         learning_ = false;
         for (auto target = targets.begin(); target != targets.end();) {
             const bool stays = target->WasMoved() ||

@@ -37,11 +37,18 @@ public:
     TwModulationDriver& operator=(const TwModulationDriver&) = delete;
 
     std::vector<TwModulationTarget> targets;
+    TwAudioPlugin& GetPlugin() const { return host_.plugin; }
+    /// Counts the times that targets have come, gone or been replaced.
+    uint32_t GetRevision() const { return revision_; }
 
     /// An index outside the list inserts at the nearer end, but never before the first target.
     void InsertTarget(int index, TwModulationTarget target);
     /// The parameter gets its own value back. The last target that is left stays, disabled.
     void DeleteTarget(int index);
+    /// Lets a target move another parameter. The old one gets its own value back.
+    void ChooseParameter(int index, int parameter);
+    /// Off, its parameter gets its own value back.
+    void EnableTarget(int index, bool on);
     /// Looks the parameters up again. Those that no longer exist go.
     void RemoveInvalidTargets();
     /// False for a driver that has nothing to do.
@@ -82,6 +89,7 @@ protected:
     void CreateRangeAdapters(const TwString& prefix);
 
     // With `lockC` held.
+    void MarkTargetsChanged() { revision_ = revision_ + 1; }
     void UpdateItemRanges();
     /// `x` runs from -1 to 1. With `keepValues`, the parameters' own values are remembered first.
     void MoveTargets(double x, bool keepValues);
@@ -155,9 +163,11 @@ private:
 
     /// But for what changes by itself.
     static bool SaysTheSame(const TwXMLItem& a, const TwXMLItem& b);
+    TwModulationTarget& GetTarget(int index);
     void ShowRanges();
     double GetOwnValue(int parameter) const;
 
+    TwRelaxed<uint32_t> revision_ = 0;
     ValueText valueText_;
     double sharedRanges_[HostTargets][3]; // what hosts and targets have last agreed on
 };

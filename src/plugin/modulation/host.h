@@ -74,6 +74,9 @@ public:
     };
 
     TwAudioPlugin& plugin;
+    /// Whoever reads or writes settings as a whole holds it, and whoever changes texts. Taken before all
+    /// locks of the plug-in.
+    TwLock settingsLock;
     TwModulatorSyncBlock links;
     std::vector<TwModulationDriver*> drivers; // those that live
 

@@ -115,6 +115,26 @@ void TwMIDIControllers::StoreControllers(const TwStoreContext& context) {
     if (!context.saving) host_.plugin.ui.Refresh(TwUILink::MIDIWindow);
 }
 
+bool TwMIDIControllers::AreStored(const TwXMLItem& settings) {
+    for (const char* list : {"Controllers", "NoteControllers"})
+        if (const TwXMLItem* item = settings.GetSubItem(TwString::Literal(list)))
+            for (const TwXMLItem* assignment : item->GetSubItems())
+                if (assignment->GetAttribute("Enabled").ToInt64() != 0) return true;
+    return false;
+}
+
+void TwMIDIControllers::Choose(TwMIDIAssignment& assignment, int parameter) {
+    const TwLockGuard settings(host_.settingsLock);
+    assignment.parameterName = host_.plugin.GetParameterID(parameter);
+    assignment.parameter = parameter;
+    host_.plugin.ui.Refresh(TwUILink::MIDIWindow);
+}
+
+void TwMIDIControllers::StopLearning() {
+    for (TwController& controller : controllers) controller.source.learning = false;
+    for (TwNoteController& controller : noteControllers) controller.source.learning = false;
+}
+
 void TwMIDIControllers::CreateControllerParameters() {
     const auto add = [&](std::initializer_list<TwPluginParameter*> records, const TwString& group,
                          const TwString& prefix, int index) {
@@ -215,15 +235,14 @@ void TwMIDIControllers::SetToPitch(const TwNoteController& controller, int key) 
 }
 
 void TwMIDIControllers::Assign(TwController& controller, int parameter) {
-    controller.parameterName = host_.plugin.GetParameterID(parameter);
-    controller.parameter = parameter;
+    Choose(controller, parameter);
     controller.value.value = 0.0;
     controller.maxValue.value = 1.0;
     controller.rangeMode = static_cast<int32_t>(TwRangeMode::Interval);
-    host_.plugin.ui.Refresh(TwUILink::MIDIWindow);
 }
 
 int TwMIDIControllers::AttachMIDIController(int parameter) {
+    const TwLockGuard settings(host_.settingsLock);
     if (!controllersEnabled) {
         for (TwController& controller : controllers) controller.enabled.value = false;
         controllersEnabled = true;
@@ -249,6 +268,7 @@ int TwMIDIControllers::AttachMIDIController(int parameter) {
 }
 
 void TwMIDIControllers::AssignMultiParameterControllers(std::span<TwMultiParameter> multiParameters) {
+    const TwLockGuard settings(host_.settingsLock);
     const auto indexOf = [](const TwMultiParameter& multiParameter) {
         return multiParameter.value.adapter ? multiParameter.value.adapter->firstIndex : -1;
     };

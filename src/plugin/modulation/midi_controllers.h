@@ -11,7 +11,9 @@ class TwStoreContext;
 /// Which MIDI messages somebody listens to. While `learning` is on, each message that comes is taken over.
 struct TwMIDISource {
     /// Numbers behind those of the controllers.
-    enum Number : int32_t { Aftertouch = 128, PitchBend = 129, Velocity = 130, NoteOnVelocity = 131 };
+    enum Number : int32_t { Aftertouch = 128, PitchBend = 129, Velocity = 130, NoteOnVelocity = 131, Count };
+    /// As users choose it: "7 - Main volume". Empty when there is no such source.
+    static TwString GetName(int number);
 
     TwRelaxed<int32_t> channel; // 1 to 16, 0: any
     TwRelaxed<int32_t> number;
@@ -88,6 +90,11 @@ public:
     void AssignMultiParameterControllers(std::span<TwMultiParameter> multiParameters);
     /// Reads or writes all assignments. Does not throw.
     void StoreControllers(const TwStoreContext& context);
+    /// Whether settings hold any assignment.
+    static bool AreStored(const TwXMLItem& settings);
+    /// Makes another parameter the one that an assignment moves.
+    void Choose(TwMIDIAssignment& assignment, int parameter);
+    void StopLearning();
 
     TwController controllers[Count];
     TwNoteController noteControllers[Count];

@@ -227,6 +227,7 @@ void TwMultiParameter::EqualizeBanks(const std::function<void()>& wait) {
 }
 
 void TwMultiParameter::Reorder(std::span<TwMultiParameter> all, int from, int to) {
+    const TwLockGuard settings(all[0].host_.settingsLock);
     const int last = static_cast<int>(all.size()) - 1;
     from = std::clamp(from, 0, last);
     to = std::clamp(to, 0, last);
@@ -235,4 +236,10 @@ void TwMultiParameter::Reorder(std::span<TwMultiParameter> all, int from, int to
         each.Store(*stored.Append(std::make_unique<TwStoreDocument>(true, "MultiParameter")));
     stored.Insert(to, stored.RemoveAt(from));
     for (int i = 0; i <= last; ++i) all[i].Store({false, &stored[i]->root});
+}
+
+void SortMultiParametersByName(std::span<TwMultiParameter*> all) {
+    std::stable_sort(all.begin(), all.end(), [](const TwMultiParameter* a, const TwMultiParameter* b) {
+        return CompareNoCase(a->name, b->name) < 0;
+    });
 }

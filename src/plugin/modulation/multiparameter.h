@@ -103,3 +103,6 @@ private:
     TwRelaxed<double> direction_ = 1.0;
     TwRelaxed<bool> switching_;
 };
+
+/// Equal names keep their order.
+void SortMultiParametersByName(std::span<TwMultiParameter*> all);

@@ -30,14 +30,16 @@ TwString TwMultiParameter::GetCurrentValueText() {
 std::optional<double> TwMultiParameter::ValueFromText(const TwString& text) {
     const Access access(*this);
     if (valueMode != ByFirstParameter || formatting_) {
-        const double number = TwNumberFormat::ParseDouble(text);
-        return mode == Banks ? (number - 1) / GetLastBank() : number * 0.01;
+        const std::optional<double> number = TwNumberFormat::FindDouble(text);
+        if (!number) return {};
+        return mode == Banks ? (*number - 1) / GetLastBank() : *number * 0.01;
     }
     const Busy busy(formatting_);
-    const double wanted = host_.plugin.ParseParameterValueName(targets[0].parameter, text);
-    if (mode == Banks) return FindBankPosition(wanted);
-    const double x = FindValue(wanted);
-    return std::fabs(wanted - Transform(x)) < 1e-8 ? std::optional(x) : std::nullopt;
+    const std::optional<double> wanted = host_.plugin.ParseParameterValueName(targets[0].parameter, text);
+    if (!wanted) return {};
+    if (mode == Banks) return FindBankPosition(*wanted);
+    const double x = FindValue(*wanted);
+    return std::fabs(*wanted - Transform(x)) < 1e-8 ? std::optional(x) : std::nullopt;
 }
 
 /// Between the first two banks that have it between them.

@@ -68,7 +68,7 @@ TEST(EqualizerAdapter, ShowsEveryField) {
         EXPECT_NEAR(f.table.GetParameter(c.index), c.host, 1e-12) << c.index;
         EXPECT_EQ(f.table.GetParameterName(c.index), c.name);
         EXPECT_EQ(f.table.GetParameterValueName(c.index), c.text);
-        EXPECT_NEAR(f.table.ParseParameterValueName(c.index, c.typed), c.parsed, 1e-12) << c.index;
+        EXPECT_NEAR(f.table.ParseParameterValueName(c.index, c.typed).value(), c.parsed, 1e-12) << c.index;
     }
 }
 

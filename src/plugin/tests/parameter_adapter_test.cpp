@@ -328,7 +328,7 @@ TEST(SpecialAdapter, ShowsEveryKindOfField) {
         EXPECT_NEAR(s.table.GetParameter(index), c.host, 1e-9) << c.id;
         EXPECT_EQ(s.table.GetParameterValueName(index), c.text);
         EXPECT_EQ(s.table.GetParameterValueNameFrom01(index, c.host), c.text);
-        EXPECT_NEAR(s.table.ParseParameterValueName(index, c.typed), c.host, 1e-9) << c.id;
+        EXPECT_NEAR(s.table.ParseParameterValueName(index, c.typed).value(), c.host, 1e-9) << c.id;
     }
 }
 

@@ -78,7 +78,7 @@ TEST(ParameterTable, WrongIndicesAreHarmless) {
         EXPECT_EQ(table.GetParameterID(index), "");
         EXPECT_EQ(table.GetParameterValueName(index), "");
         EXPECT_EQ(table.GetParameterValueNameFrom01(index, 0.5), "");
-        EXPECT_EQ(table.ParseParameterValueName(index, "1"), 0.0);
+        EXPECT_FALSE(table.ParseParameterValueName(index, "1"));
         EXPECT_EQ(table.GetParameterUnitsName(index), "");
         EXPECT_EQ(table.GetParameterType(index), 1);
         EXPECT_EQ(table.GetParameterDefaultValue(index), 0.5);

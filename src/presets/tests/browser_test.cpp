@@ -44,6 +44,7 @@ TEST_F(Browser, EmptyWindowOffersWhatWorks) {
     ASSERT_TRUE(request);
     EXPECT_EQ(request->initial, "Preset 1");
     EXPECT_EQ(browser.Answer(*request, ""), Outcome::Ask) << "it needs a name";
+    EXPECT_EQ(request->initial, "");
     thing.value = "v";
     EXPECT_EQ(browser.Answer(*request, "Choir"), Outcome::Close);
     EXPECT_EQ(Rows(browser), "*Choir ");

@@ -1,5 +1,7 @@
 #include "presets/tests/thing.h"
 
+#include "core/tests/error_of.h"
+
 #include <chrono>
 #include <csignal>
 #include <set>
@@ -121,6 +123,18 @@ TEST_F(Document, FailedChangeChangesNothing) {
                  TwException);
     EXPECT_EQ(document->Read(), presets);
     EXPECT_EQ(Content(File()), content);
+}
+
+// Also for the administrator, whom the system lets do anything.
+TEST_F(Document, WriteProtectedFileStays) {
+    StoreMany(0, 1);
+    const std::string content = Content(File());
+    std::filesystem::permissions(File(), std::filesystem::perms(0444));
+    EXPECT_NE(MessageOf([] { StoreMany(1, 1); }).FindNoCase("write-protected"), -1);
+    EXPECT_EQ(Content(File()), content);
+    std::filesystem::permissions(File(), std::filesystem::perms(0644));
+    StoreMany(1, 1);
+    EXPECT_EQ(Names().size(), 2u);
 }
 
 TEST_F(Document, TakesOverPresetsFromOlderFolder) {

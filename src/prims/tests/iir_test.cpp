@@ -103,6 +103,19 @@ TEST(Iir, DelaysStartAsGivenAndSurviveNewTaps) {
     }
 }
 
+TEST(Iir, OrderZeroScales) {
+    const double half[] = {0.5, 1}, nothing[] = {0, 1};
+    const float x[] = {2, NAN};
+    float y[2];
+    Filter filter;
+    ASSERT_EQ(IirInitAlloc_f64taps(&filter.state, half, 0, nullptr), PrimsOk);
+    IirProcess_f32_f64taps(x, y, 1, filter.state);
+    EXPECT_EQ(y[0], 1);
+    EXPECT_EQ(IirSetTaps_f64taps(nothing, filter.state), PrimsOk);
+    IirProcess_f32_f64taps(x, y, 2, filter.state);
+    EXPECT_EQ(y[1], 0) << "silence, whatever comes";
+}
+
 TEST(Iir, SectionsBeforeARefusedOneAreNew) {
     Filter filter;
     ASSERT_EQ(IirInitAllocBiquad_f64taps(&filter.state, taps.data(), 3, nullptr), PrimsOk);

@@ -1,5 +1,6 @@
 // What reaches the maker over the network, and only when the user wants it: the exchange of presets, notes
-// and presets that users submit. service_request.h keeps all of it away from the editor's thread.
+// and presets that users submit, and the question for a newer version. service_request.h keeps all of it away
+// from the editor's thread.
 #pragma once
 
 #include "core/string.h"
@@ -17,6 +18,7 @@ struct TwServiceSettings {
 
     TwString GetExchangeAddress() const { return host + "/twonlinepresetexchange.php"; }
     TwString GetSubmissionAddress() const { return host + "/submitnoteprog.php"; }
+    TwString GetUpdateAddress() const { return host + "/updatecheck.php"; }
 };
 
 inline TwServiceSettings& ServiceSettings() {

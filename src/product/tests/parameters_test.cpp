@@ -41,7 +41,7 @@ TEST_F(Parameters, AnswerEveryQuestion) {
         EXPECT_TRUE(plugin.GetParameterValueNameFrom01(i, 0.5).IsEmpty());
         EXPECT_TRUE(plugin.GetParameterUnitsName(i).IsEmpty());
         EXPECT_EQ(plugin.GetParameterDefaultValue(i), 0.5);
-        EXPECT_EQ(plugin.ParseParameterValueName(i, "1"), 0.0);
+        EXPECT_FALSE(plugin.ParseParameterValueName(i, "1"));
     }
     for (int i = 0; i < plugin.GetParameterCount(); ++i) {
         const TwString id = plugin.GetParameterID(i);
@@ -53,8 +53,7 @@ TEST_F(Parameters, AnswerEveryQuestion) {
         for (const double asked : {0.0, 0.3, 1.0}) {
             const TwString text = plugin.GetParameterValueNameFrom01(i, asked);
             EXPECT_FALSE(text.IsEmpty()) << id.ToUtf8();
-            EXPECT_TRUE(std::isfinite(plugin.ParseParameterValueName(i, text)))
-                << id.ToUtf8() << text.ToUtf8();
+            EXPECT_TRUE(plugin.ParseParameterValueName(i, text)) << id.ToUtf8() << text.ToUtf8();
         }
         // Curves have no text for points that they lack.
         EXPECT_TRUE(!plugin.GetParameterValueName(i).IsEmpty() || id.ToUtf8().starts_with("Graph "))

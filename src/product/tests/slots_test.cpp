@@ -6,6 +6,7 @@
 
 #include <cmath>
 #include <gtest/gtest.h>
+#include <map>
 #include <thread>
 
 namespace {
@@ -183,16 +184,48 @@ TEST_F(Slots, KeepWhatTheMorphWasMadeOf) {
     EXPECT_NEAR(plugin.GetParameter(0), blend, 1e-9);
 }
 
+TEST_F(Slots, BanksGetRandomValuesWhileTheSoundStays) {
+    TestProduct plugin;
+    TwMultiParameter& multi = plugin.multiParameters[0];
+    multi.mode = TwMultiParameter::Banks;
+    multi.targets[0].parameter = plugin.Find("Filters - Bands");
+    multi.targets[0].parameterName = "Filters - Bands";
+    multi.targets[0].enabled = true;
+    const std::string before = SaveState(plugin);
+    plugin.RandomizeBank(multi, 2);
+    EXPECT_NE(multi.targets[0].banks[2], 0.5f);
+    EXPECT_EQ(multi.targets[0].banks[1], 0.5f);
+    multi.targets[0].banks[2] = 0.5f;
+    EXPECT_EQ(SaveState(plugin), before);
+}
+
 TEST_F(Slots, RandomizingCanBeUndoneOnce) {
     TestProduct plugin;
+    plugin.midiControllers.AttachMIDIController(3);
     const std::string before = SaveState(plugin);
     using Randomness = TestProduct::Randomness;
+    struct Host : TwAudioPluginAdapter {
+        void SendAutomation(int index, double value) override { heard[index] = value; }
+        void SendBypass(bool) override {}
+        void GenerateMIDIEvent(int, const uint8_t*) override {}
+        void ReportLatency() override {}
+        bool ChangeEditorSize(int, int) override { return false; }
+        std::map<int, double> heard;
+    } host;
+    plugin.adapter = &host;
     for (const Randomness randomness : {Randomness::Slight, Randomness::Full, Randomness::FromPresets}) {
         plugin.Randomize(randomness);
         EXPECT_NE(SaveState(plugin), before);
+        EXPECT_EQ(host.heard[0], plugin.GetParameter(0));
+        EXPECT_EQ(std::count_if(std::begin(plugin.midiControllers.controllers),
+                                std::end(plugin.midiControllers.controllers),
+                                [](const TwController& each) { return each.enabled.value != 0; }),
+                  1);
         plugin.UndoRandomize();
         EXPECT_EQ(SaveState(plugin), before);
+        EXPECT_EQ(host.heard[0], plugin.GetParameter(0));
     }
+    plugin.adapter = nullptr;
     plugin.Set("Volume", 0.1);
     plugin.UndoRandomize();
     EXPECT_NEAR(plugin.GetParameter(0), 0.1, 1e-9);

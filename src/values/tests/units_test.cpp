@@ -74,18 +74,23 @@ TEST(Units, TypedTextMeansWhatIsShown) {
         {LogFrequencyParameterText, 3.0, u"1000 Hz", u"1e3"},
         {FrequencyParameterText, 440.0, u"440 Hz", u"440"},
         {VolumeParameterText, 0.1, u"-20.0 dB", u"-20"},
-        {VolumeParameterText, 0.0, u"silence", u"Silence"},
+        {VolumeParameterText, 0.0, u"silence", u" Silence "},
+        {VolumeParameterText, 0.0, u"silence", u"-inf dB"},
         {SquaredVolumeParameterText, std::sqrt(0.1), u"-20.0 dB", u"-20"},
         {SquaredVolumeParameterText, 0.0, u"silence", u"silence"},
         {FrequencyParameterText, 12500, u"12.5 kHz", u"12.5 kHz"},
         {PanParameterText, -0.5, u"50% left", u"-50"},
         {PanParameterText, -0.29, u"29% left", u"29% left"},
+        {PanParameterText, 0.0, u"center", u"center"},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(c.unit.Format(c.value), c.shown);
         EXPECT_NEAR(c.unit.Parse(c.typed).value(), c.value, 1e-12) << TwString(c.typed).ToUtf8();
     }
     EXPECT_FALSE(LogFrequencyParameterText.Parse("0"));
+    for (const TwString& text : {TwString("off"), TwString(), TwString("silence!"), TwString("-1e999")})
+        for (const TwParameterText* unit : {&VolumeParameterText, &PercentParameterText, &PanParameterText})
+            EXPECT_FALSE(unit->Parse(text)) << text.ToUtf8();
 }
 
 TEST(Units, PairsReadBack) {

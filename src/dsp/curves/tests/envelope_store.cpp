@@ -92,4 +92,29 @@ TEST(EnvelopeStore, ComesBack) {
     EXPECT_TRUE(loaded.points.IsEmpty());
 }
 
+TEST(EnvelopeStore, PresetsAlwaysHoldTheRanges) {
+    TwEnvelope envelope;
+    envelope.AddEndPoints(0, 1);
+    envelope.storeRanges = true;
+    TwXMLItem preset("preset");
+    envelope.StorePreset(TwStoreContext(true, &preset));
+    EXPECT_EQ(preset.GetAttribute("minx"), "0");
+    EXPECT_EQ(preset.GetAttribute("maxy"), "1");
+    envelope.maxY = 5;
+    envelope.StorePreset(TwStoreContext(false, &preset));
+    EXPECT_EQ(envelope.maxY, 1);
+}
+
+TEST(Envelope, TellsItsCurvature) {
+    using Point = TwEnvelopePoint;
+    const std::pair<Point, const char*> cases[] = {
+        {{.curvature = -0.25}, "-25%"},
+        {{.curvatureX = -0.25, .curvature = 0.5, .type = Point::Free1}, "-25% x 50%"},
+        {{.curvature = 0.5, .type = Point::Smooth1}, ""},
+        {{.curvature = 0.2, .type = Point::Stairs}, "3 stairs"},
+        {{.curvature = 0.1, .type = Point::Saw}, "1 tooth"},
+        {{.curvature = 0.1, .type = 12}, ""}};
+    for (const auto& [point, text] : cases) EXPECT_EQ(FormatCurvature(point).ToUtf8(), text);
+}
+
 } // namespace

@@ -1,5 +1,6 @@
 #include "dsp/equalizer/equalizer.h"
 
+#include "dsp/equalizer/equalizer_response.h"
 #include "dsp/equalizer/value_q.h"
 
 #include <gtest/gtest.h>
@@ -27,10 +28,7 @@ std::unique_ptr<TwEqualizerProcessor> Make(const std::function<void(BandPoint&)>
 }
 
 double Decibels(const TwEqualizerProcessor& equalizer, double frequency) {
-    TwComplex response{1, 0};
-    for (const auto& section : equalizer.GetSections())
-        response = response * section.Response(2 * M_PI * frequency / Rate);
-    return 20 * std::log10(std::hypot(response.re, response.im));
+    return TwEqualizerResponse(equalizer).GetDecibels(std::log10(frequency));
 }
 
 TEST(Equalizer, BeginsFlat) {
@@ -155,6 +153,7 @@ TEST(Equalizer, FiltersWithBandsAndSlopes) {
     equalizer->Update();
     EXPECT_NEAR(Gain(*equalizer, 1000), -3.01, 0.01);
     EXPECT_NEAR(Gain(*equalizer, 100), -40, 0.1);
+    EXPECT_NEAR(Decibels(*equalizer, 100), -40, 0.1);
     equalizer->HighPassFrequency = 1.32; // off
     equalizer->LowPassFrequency = 3.0;
     equalizer->LowPassSlope = 2;

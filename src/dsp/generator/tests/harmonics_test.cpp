@@ -1,5 +1,6 @@
 #include "core/random.h"
 #include "dsp/generator/signal_generator.h"
+#include "io/xml.h"
 
 #include <gtest/gtest.h>
 
@@ -157,6 +158,22 @@ TEST(Harmonics, ComeFromASample) {
     generator->GenerateHarmonics();
     EXPECT_TRUE(std::equal(mixed.begin(), mixed.end(), generator->harmonicMagnitudes));
     EXPECT_GT(std::count_if(mixed.begin(), mixed.end(), [](float m) { return m > 0.01f; }), 3);
+}
+
+TEST(Harmonics, ASampleGoesWithItsSettings) {
+    TwSignalGenerator other, generator;
+    TwXMLItem settings("Signal");
+    generator.mode = other.mode = TwSignalGenerator::Harmonics; // only these come from samples
+    generator.sampleFilePath = "/a.wav";
+    generator.Save(settings);
+    generator.SetSample(MakeTone(440, 44100, 20000));
+    generator.Load(settings);
+    EXPECT_FALSE(generator.GetSample().IsEmpty());
+    other.sampleFilePath = "/b.wav";
+    other.Save(settings);
+    generator.Load(settings);
+    EXPECT_TRUE(generator.GetSample().IsEmpty());
+    EXPECT_EQ(generator.GetSampleAnalysisText(), "Sample not loaded or too short.");
 }
 
 TEST(Harmonics, SurviveAnySample) {

@@ -72,15 +72,17 @@ TEST(Parameter, ConvertsBetweenHostAndPlainValues) {
         // What is shown can be typed, and asking what it means changes nothing.
         const double value = parameter.value;
         parameter.value = -3;
-        EXPECT_NEAR(parameter.ParseNormalized(text), c.back, 1e-9) << text.ToUtf8();
+        EXPECT_NEAR(parameter.ParseNormalized(text).value(), c.back, 1e-9) << text.ToUtf8();
         EXPECT_EQ(parameter.value, -3);
         parameter.value = value;
     }
 }
 
 TEST(Parameter, ReadsTypedTexts) {
-    EXPECT_DOUBLE_EQ(Choice().ParseNormalized("rInG"), 3 / 7.0);
-    EXPECT_EQ(Choice().ParseNormalized("none of them"), 0.0);
+    EXPECT_DOUBLE_EQ(Choice().ParseNormalized("rInG ").value(), 3 / 7.0);
+    EXPECT_FALSE(Choice().ParseNormalized("none of them"));
+    EXPECT_FALSE(Number(Type::Bool, 0, 1).ParseNormalized("perhaps"));
+    EXPECT_FALSE(Number(Type::Int, 4, 100).ParseNormalized(""));
     EXPECT_GT(Number(Type::Int, 4, 100).ParseNormalized("150"), 1.0);
     // What lies below a curved range has no place on it.
     EXPECT_EQ(Number(Type::Float, 1, 20, Scaling::Square).ParseNormalized("0"), 0.0);

@@ -6,9 +6,12 @@
 #include "io/configuration.h"
 #include "io/file_stream.h"
 #include "platform/tests/test_folder.h"
+#include "plugin/frame/driver_clipboard.h"
 #include "plugin/frame/preferences.h"
+#include "presets/tree.h"
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <cmath>
 #include <gtest/gtest.h>
@@ -310,13 +313,110 @@ TEST_F(FrameTest, OtherModulatorsLeaveParametersAsTheyWere) {
     for (int i = 0; i < 40; ++i) frame.Process(0.1f);
     EXPECT_NE(frame.GetParameter(gain), own);
 
+    frame.SetModulatorsEnabled(false);
+    EXPECT_EQ(frame.GetParameter(gain), own);
+    frame.Process(0.1f);
+    EXPECT_EQ(frame.GetParameter(gain), own);
+    frame.SetModulatorsEnabled(true);
+    for (int i = 0; i < 40; ++i) frame.Process(0.1f);
+    EXPECT_NE(frame.GetParameter(gain), own);
+
     EXPECT_TRUE(frame.modulatorPresets.all.LoadPresetAt(0));
     EXPECT_FALSE(modulator.IsUsed());
     EXPECT_EQ(frame.GetParameter(gain), own);
 }
 
+// A musician steps through presets that know nothing of the keyboard on the stage.
+TEST_F(FrameTest, PresetsLeaveLearnedControllersAlone) {
+    Frame frame, other;
+    TwController& learned = frame.midiControllers.controllers[0];
+    frame.presets.StoreNewPreset("Plain");
+    EXPECT_EQ(other.midiControllers.AttachMIDIController(0), 0);
+    other.midiControllers.controllers[0].source.number = 21;
+    other.presets.StoreNewPreset("With a controller");
+    const TwStoreDocument plain(true, "settings");
+    frame.Store(plain);
+
+    frame.midiControllers.AttachMIDIController(0);
+    learned.source.number = 74;
+    EXPECT_TRUE(frame.presets.LoadPresetAt(0));
+    EXPECT_TRUE(learned.enabled.value);
+    EXPECT_EQ(learned.source.number, 74);
+    EXPECT_TRUE(frame.presets.LoadPresetAt(1));
+    EXPECT_EQ(learned.source.number, 21);
+    frame.Store({false, const_cast<TwXMLItem*>(&plain.root)});
+    EXPECT_FALSE(learned.enabled.value) << "a whole state holds all that there is";
+
+    // What a damaged preset has brought goes again.
+    TwXMLItem damaged;
+    LoadPresetData(*CollectPresets(*frame.presets.LoadPresets())[1], damaged);
+    TwXMLItem& modulator = *damaged.GetOrAddSubItem("LFOs")->GetOrAddSubItem("LFO0");
+    modulator.GetOrAddSubItem("Signal")->GetOrAddSubItem("CustomSample")->SetAttribute("Depth", "1");
+    EXPECT_THROW(frame.presets.ApplyPreset(damaged), TwException);
+    EXPECT_FALSE(learned.enabled.value);
+}
+
+TEST_F(FrameTest, KeepsSetsOfControllers) {
+    Frame frame;
+    frame.midiControllers.AttachMIDIController(0);
+    frame.controllerPresets.StoreNewPreset("Stage");
+    frame.midiControllers.controllers[0].source.number = 5;
+    frame.midiControllers.controllers[3].enabled.value = true;
+    EXPECT_TRUE(frame.controllerPresets.LoadPresetAt(0));
+    EXPECT_EQ(frame.midiControllers.controllers[0].source.number, 1);
+    EXPECT_FALSE(frame.midiControllers.controllers[3].enabled.value);
+    EXPECT_EQ(frame.controllerPresets.name, "GainControllers");
+}
+
+// Saving must not meet texts that are just being replaced.
+TEST_F(FrameTest, AssignmentsChangeWhileTheHostSaves) {
+    Frame frame;
+    for (TwMultiParameter& each : frame.multiParameters) each.name = "A name that needs memory of its own";
+    std::atomic<bool> done = false;
+    std::thread host([&] {
+        while (!done) frame.Store(TwStoreDocument(true, "settings"));
+    });
+    for (int i = 0; i < 100; ++i) {
+        frame.midiControllers.controllersEnabled = false; // frees all
+        frame.midiControllers.AttachMIDIController(i);
+        TwMultiParameter::Reorder(frame.multiParameters, i % 4, 0);
+    }
+    done = true;
+    host.join();
+    EXPECT_EQ(frame.midiControllers.controllers[0].parameterName, frame.GetParameterID(99));
+}
+
+TEST_F(FrameTest, DriversTravelThroughTheClipboard) {
+    Frame frame;
+    TwLFO &from = frame.modulators[0], &to = frame.modulators[1];
+    from.parameters[TwLFO::Parameter::Enabled].value = true;
+    from.mode = TwLFO::Random;
+    TwXMLItem copy("Modulator"), nothing("Modulator");
+    CopyDriver(frame, from, copy);
+    EXPECT_TRUE(PasteDriver(frame, to, copy));
+    EXPECT_EQ(to.mode, TwLFO::Random);
+    EXPECT_FALSE(PasteDriver(frame, to, nothing));
+    copy.SetAttribute("Mode", "Normal");
+    copy.GetOrAddSubItem("Signal")->GetOrAddSubItem("CustomSample")->SetAttribute("Depth", "1");
+    EXPECT_THROW(PasteDriver(frame, to, copy), TwException);
+    EXPECT_EQ(to.mode, TwLFO::Random) << "all or nothing";
+
+    frame.multiParameters[0].name = "Wah";
+    TwXMLItem other("MultiParameter");
+    CopyDriver(frame, frame.multiParameters[0], other);
+    EXPECT_TRUE(PasteDriver(frame, frame.multiParameters[3], other));
+    EXPECT_EQ(frame.multiParameters[3].name, "Wah");
+}
+
 TEST_F(FrameTest, PreferencesOfOlderAndOddFiles) {
     using namespace TwPreferences;
+    EXPECT_TRUE(GetAutomationCompatibilityMode());
+    SetAutomationCompatibilityMode(false);
+    EXPECT_FALSE(GetAutomationCompatibilityMode());
+    ResetStyle(); // there is none
+    TwXMLItem("StyleConfiguration").SaveToFile(GetStylePath(), false);
+    ResetStyle();
+    EXPECT_FALSE(TwFile::Exists(GetStylePath()));
     EXPECT_FALSE(GetSurroundMode());
     EXPECT_TRUE(GetConfirmationEnabled());
     EXPECT_FALSE(GetTabletMode());

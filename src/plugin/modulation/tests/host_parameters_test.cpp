@@ -54,11 +54,11 @@ TEST(HostParameters, RangesReadAsTheFirstTargetsParameter) {
     const int value = rig.IndexOf(modulator.hostRanges[0][0]);
     const TwString text = rig.GetParameterValueNameFrom01(value, 0.5);
     EXPECT_EQ(text, rig.GetParameterValueNameFrom01(2, 0.5));
-    EXPECT_NEAR(rig.ParseParameterValueName(value, text), 0.5, 1e-9);
+    EXPECT_NEAR(rig.ParseParameterValueName(value, text).value(), 0.5, 1e-9);
     // A target that leads back to itself reads as a percentage.
     rig.Aim(modulator, value);
     EXPECT_EQ(rig.GetParameterValueNameFrom01(value, 0.5).ToUtf8(), "50.0%");
-    EXPECT_NEAR(rig.ParseParameterValueName(value, "50%"), 0.5, 1e-9);
+    EXPECT_NEAR(rig.ParseParameterValueName(value, "50%").value(), 0.5, 1e-9);
 }
 
 } // namespace

@@ -169,6 +169,18 @@ TEST_F(Controllers, AttachingTakesAFreeOne) {
     EXPECT_EQ(midi.AttachMIDIController(4), 0);
 }
 
+TEST_F(Controllers, SourcesHaveNames) {
+    const std::pair<int, const char*> names[] = {{0, "0 - Bank select"},
+                                                 {3, "3"},
+                                                 {7, "7 - Main volume"},
+                                                 {127, "127 - Poly on"},
+                                                 {128, "Aftertouch"},
+                                                 {131, "Velocity (on)"},
+                                                 {-1, ""},
+                                                 {500, ""}};
+    for (const auto& [number, name] : names) EXPECT_EQ(TwMIDISource::GetName(number).ToUtf8(), name);
+}
+
 TEST_F(Controllers, PreparesThemForNamedMultiparameters) {
     rig.multiParameters[1].name = "Depth";
     rig.multiParameters[3].name = "Colour";

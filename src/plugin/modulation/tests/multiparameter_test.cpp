@@ -168,7 +168,8 @@ TEST_F(MultiParameter, ReadsAsPercentBankOrParameter) {
         multi.valueMode = c.valueMode;
         const TwString text = rig.GetParameterValueNameFrom01(rig.IndexOf(multi.value), c.value);
         EXPECT_EQ(text.ToUtf8(), c.text);
-        EXPECT_NEAR(rig.ParseParameterValueName(rig.IndexOf(multi.value), text), c.value, 1e-6) << c.text;
+        EXPECT_NEAR(rig.ParseParameterValueName(rig.IndexOf(multi.value), text).value(), c.value, 1e-6)
+            << c.text;
         EXPECT_EQ(Gain(), 0.0); // asking moves nothing
         multi.SetValueText(text);
         EXPECT_NEAR(multi.value.value, c.value, 1e-6);
@@ -231,6 +232,17 @@ TEST_F(MultiParameter, ReorderingMovesTheOthersUp) {
     EXPECT_TRUE(rig.multiParameters[1].targets[0].enabled);
     TwMultiParameter::Reorder(rig.multiParameters, 0, 3);
     EXPECT_EQ(order(), "ABDC");
+}
+
+TEST_F(MultiParameter, AreSortedByName) {
+    TwMultiParameter* all[3];
+    for (int i = 0; i < 3; ++i) all[i] = &rig.multiParameters[i];
+    all[0]->name = "beta";
+    all[1]->name = "Alpha";
+    all[2]->name = "alpha";
+    SortMultiParametersByName(all);
+    EXPECT_EQ(all[0]->name, "Alpha");
+    EXPECT_EQ(all[1]->name, "alpha");
 }
 
 class Learning : public MultiParameter {

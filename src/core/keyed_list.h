@@ -1,0 +1,29 @@
+#pragma once
+
+#include "core/list.h"
+#include "core/string.h"
+
+/// A list of records that begin with a `TwString key` and are sorted by it, for many look-ups. Case and
+/// accents do not count.
+template<class Record> class TwKeyedList : public TwList<Record> {
+public:
+    /// Goes before records with an equal key. Returns where it went.
+    int InsertSorted(Record record) {
+        int index = 0;
+        while (index < this->Count() && CompareNoCase((*this)[index].key, record.key) < 0) ++index;
+        return this->Insert(index, std::move(record));
+    }
+    /// Any record with that key within the inclusive range, or -1.
+    int FindSorted(int first, int last, const TwString& key) const {
+        while (first <= last) {
+            const int middle = first + (last - first) / 2, order = CompareNoCase((*this)[middle].key, key);
+            if (order == 0) return middle;
+            if (order > 0)
+                last = middle - 1;
+            else
+                first = middle + 1;
+        }
+        return -1;
+    }
+    int FindSorted(const TwString& key) const { return FindSorted(0, this->Count() - 1, key); }
+};

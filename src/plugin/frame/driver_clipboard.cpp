@@ -1,0 +1,41 @@
+#include "plugin/frame/driver_clipboard.h"
+
+using Frame = TwAudioEffectPluginToAudioPluginAdapter;
+
+namespace {
+
+void Store(TwLFO& modulator, const TwStoreContext& context) {
+    // What the old targets have moved gets its own value back.
+    if (!context.saving) modulator.RestoreTargets();
+    modulator.Store(context, true);
+}
+void Store(TwMultiParameter& multiParameter, const TwStoreContext& context) { multiParameter.Store(context); }
+
+template<class Driver> void Copy(Frame& frame, Driver& driver, TwXMLItem& copy) {
+    const Frame::SettingsAccess access(frame, Frame::SettingsAccess::Reading);
+    Store(driver, {true, &copy});
+}
+
+template<class Driver> bool Paste(Frame& frame, Driver& driver, TwXMLItem& copy) {
+    const Frame::SettingsAccess access(frame, Frame::SettingsAccess::Reading);
+    const TwLockGuard lock(frame.lockC); // no block shall play half of it
+    const TwPresetTarget target{[&](TwXMLItem& item) {
+                                    Store(driver, {true, &item});
+                                },
+                                [&](TwXMLItem& item) {
+                                    Store(driver, {false, &item});
+                                    return true;
+                                }};
+    return target.LoadOrRestore(copy);
+}
+
+} // namespace
+
+void CopyDriver(Frame& frame, TwLFO& modulator, TwXMLItem& copy) { Copy(frame, modulator, copy); }
+bool PasteDriver(Frame& frame, TwLFO& modulator, TwXMLItem& copy) { return Paste(frame, modulator, copy); }
+void CopyDriver(Frame& frame, TwMultiParameter& multiParameter, TwXMLItem& copy) {
+    Copy(frame, multiParameter, copy);
+}
+bool PasteDriver(Frame& frame, TwMultiParameter& multiParameter, TwXMLItem& copy) {
+    return Paste(frame, multiParameter, copy);
+}
