@@ -72,23 +72,28 @@ void TwListBox::Arrange() {
     focus_ = std::clamp(focus_, 0, std::max(GetCount() - 1, 0));
     anchor_ = std::min(anchor_, std::max(GetCount() - 1, 0));
 
-    const TwRect& client = GetClientRect();
-    const int width = client.right - client.left + 1;
-    if (computeColumnCount)
-        columnCount = std::max(width / std::max(columnWidth, 1), 1);
-    else
-        columnWidth = std::max(width / std::max(columnCount, 1), 1);
-    geometry_.ForgetHeights();
+    geometry_.count = GetCount();
+    geometry_.rowHeight = GetRowHeight();
+    SetArea(GetFullClientRect());
+    scrollBar_->SetVisible(hasScrollBar && !geometry_.FitsInto(GetFullClientRect()));
+    SetArea(GetClientRect());
     UpdateScrollBar();
     if (multiSelect && IsValid(focus_) && GetFirstSelected() < 0) items_[focus_]->selected = true;
 }
 
-void TwListBox::UpdateScrollBar() {
-    geometry_.area = GetClientRect();
-    geometry_.count = GetCount();
+void TwListBox::SetArea(const TwRect& area) {
+    const int width = area.right - area.left + 1;
+    if (computeColumnCount)
+        columnCount = std::max(width / std::max(columnWidth, 1), 1);
+    else
+        columnWidth = std::max(width / std::max(columnCount, 1), 1);
+    geometry_.area = area;
     geometry_.columnCount = columnCount;
     geometry_.columnWidth = columnWidth;
-    geometry_.rowHeight = GetRowHeight();
+    geometry_.ForgetHeights();
+}
+
+void TwListBox::UpdateScrollBar() {
     geometry_.Update();
     scrollBar_->SetRange(geometry_.GetScrollRange());
     if (items_.empty()) scrollBar_->SetEnabled(false);

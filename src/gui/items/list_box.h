@@ -88,12 +88,14 @@ protected:
 
     /// With the margins around it.
     int GetCheckBoxWidth() const { return GetCheckBoxSize() + 2 * Margin; }
-    TwScrollBar& GetScrollBar() { return *scrollBar_; }
+    bool hasScrollBar = true; // while not everything fits
+
     /// Rows above or below, by the wheel.
     void Scroll(int rows) { SetFirstVisible(geometry_.GetFirst() + rows * geometry_.GetStride()); }
 
 private:
     void Arrange();
+    void SetArea(const TwRect& area);
     void UpdateScrollBar();
     void OnScrollBarNotify(const TwOnNotifyParams&) { SetFirstVisible(scrollBar_->GetPosition()); }
     void Post(TwEvent<TwOnNotifyParams>& event) { event.Post(&GetGui().events, {{nullptr, this}}); }

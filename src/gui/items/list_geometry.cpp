@@ -65,6 +65,15 @@ TwScrollRange TwListGeometry::GetScrollRange() const {
     return range;
 }
 
+bool TwListGeometry::FitsInto(const TwRect& room) {
+    const TwRect saved = std::exchange(area, room);
+    const bool fits = HasFixedHeight()
+                          ? GetColumnCount() * GetFullRows() >= count
+                          : Walk(0, [](int, const TwRect&, int) { return true; }).complete == count;
+    area = saved;
+    return fits;
+}
+
 bool TwListGeometry::ScrollTo(int index) {
     if (count == 0) return false;
     const int columns = GetColumnCount();

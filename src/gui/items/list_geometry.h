@@ -31,6 +31,8 @@ public:
     /// Counts what is seen. It never scrolls further than the end of the list, as long as rows fit at all.
     void Update();
     TwScrollRange GetScrollRange() const;
+    /// Whether all rows would fit into an area of that size.
+    bool FitsInto(const TwRect& room);
     // These tell whether they changed anything.
     bool ScrollTo(int index);
     /// As little as needed to see that row completely.

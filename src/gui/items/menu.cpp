@@ -38,7 +38,7 @@ public:
     explicit List(TwMenu& menu) : TwListBox(&menu, {}), menu_(menu) {
         SetControlType(TwControlType::Menu);
         selectOnMove = skipDisabled = true;
-        GetScrollBar().SetVisible(false);
+        hasScrollBar = false;
     }
 
     TwMenuItem& GetMenuItem(int index) const { return static_cast<TwMenuItem&>(GetItem(index)); }
