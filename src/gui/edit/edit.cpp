@@ -31,6 +31,7 @@ TwEdit::TwEdit(TwControl* parent, const TwString& name, const TwString& text, bo
     keyboardButton_ = new TwSymbolButton(this, "Key", {}, TwSymbolButton::Keyboard);
     keyboardButton_->SetControlType(TwControlType::NoBackground);
     keyboardButton_->tabStop = false;
+    keyboardButton_->layoutRatio.y = 0;
     keyboardButton_->OnClick.Connect<&TwEdit::OpenKeyboard>(this);
     (new TwLayoutRight(this))->AppendControl(keyboardButton_);
 }
@@ -78,6 +79,7 @@ void TwEdit::SetMultiLine(bool multiLine) {
     isMultiLine_ = multiLine;
     vertical_->SetVisible(multiLine);
     horizontal_->SetVisible(multiLine && !wrapsLines_);
+    if (keyboardButton_) keyboardButton_->alignment = multiLine ? TwAlignTop : 0;
     LayoutText();
 }
 

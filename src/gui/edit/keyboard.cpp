@@ -170,6 +170,7 @@ void TwKeyboardControl::Send(TwSystemEvent event) {
 
 TwKeyboardWindow::TwKeyboardWindow(TwEdit& edit)
     : TwWindow(edit.GetWindow(), {}, "Keyboard"), edit_(edit), copy_(new TwEdit(this, "Edit")) {
+    SetShowHelp(CloseButton);
     edit.CopySettingsTo(*copy_);
     if (edit.IsMultiLine()) copy_->layoutRatio.y = 100;
     TwButton* const close = CreateStandardButton(this, "Close", TwStandardButton::Close);

@@ -107,7 +107,10 @@ void TwTextModel::InsertChar(char16_t c) {
 }
 
 bool TwTextModel::TypeChar(char16_t c) {
-    if (c < u' ' || text_.Length() >= maxLength_ || !filter->IsAllowed(c)) return false;
+    const int needed = IsHighSurrogate(c) ? 2 : 1;
+    if (c < u' ' || text_.Length() + needed > maxLength_ || !filter->IsAllowed(c)) return false;
+    // The second half of a character whose first half was refused.
+    if (IsLowSurrogate(c) && !(cursor_ > 0 && IsHighSurrogate(text_[cursor_ - 1]))) return false;
     InsertChar(c);
     return true;
 }
@@ -119,9 +122,11 @@ bool TwTextModel::Paste(TwString text, bool multiLine) {
     char16_t* characters = text.Reserve(size_t(length) + 1);
     int kept = 0;
     for (int i = 0; i < length && kept < room; ++i) {
+        if (characters[i] == u'\r' && characters[i + 1] == u'\n') continue; // other systems have both
         const char16_t c = !multiLine && characters[i] <= u' ' ? u' ' : characters[i];
         if (filter->IsAllowed(c)) characters[kept++] = c;
     }
+    if (kept > 0 && IsHighSurrogate(characters[kept - 1])) --kept;
     text.SetLength(kept);
     text_.Insert(cursor_, text);
     MoveTo(cursor_ + kept, false);

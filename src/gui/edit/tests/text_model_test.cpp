@@ -108,6 +108,18 @@ TEST(TextModel, Keys) {
     }
 }
 
+TEST(TextModel, NoHalfCharacters) {
+    TwTextModel model = Read(u"ab|");
+    model.SetMaxLength(3);
+    for (const char16_t c : std::u16string_view(u"😀")) EXPECT_FALSE(model.TypeChar(c));
+    EXPECT_FALSE(model.Paste(u"😀", false));
+    EXPECT_EQ(Write(model), "ab|");
+    model.SetMaxLength(8);
+    for (const char16_t c : std::u16string_view(u"😀")) EXPECT_TRUE(model.TypeChar(c));
+    model.Paste(u"\r\n1", true);
+    EXPECT_EQ(Write(model), "ab😀\n1|");
+}
+
 TEST(TextModel, TextFromOutside) {
     TwTextModel model = Read(u"[abcde|]");
     EXPECT_FALSE(model.SetText("ABCDE"));
