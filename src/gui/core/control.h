@@ -205,6 +205,7 @@ public:
     bool receivesMouse = true;
     bool capturesMouse = true;        // while a button is down
     bool postsClicks = true;          // `OnClick` after each left click; buttons know better when
+    bool takesInactiveClicks = false; // also while a menu is open, or another window active
     bool passesEnabled = true;        // false: its children count as disabled
     bool independentOfParent = false; // but for those that have this
     bool acceptsDroppedFiles = false;

@@ -124,7 +124,9 @@ private:
         void Paint(TwDrawer& drawer, const TwRect& area) override { window_.PaintTree(drawer, area); }
         bool HandleEvent(const TwSystemEvent& event) override { return window_.HandleNativeEvent(event); }
         GuiWindow* GetBlocker() override;
-        bool TakesMouseWhileInactive(int, int) override { return window_.mouseWhileInactive; }
+        bool TakesMouseWhileInactive(int x, int y) override {
+            return window_.mouseWhileInactive || window_.GetDeepestControlAt({x, y})->takesInactiveClicks;
+        }
         bool AcceptsFiles(int x, int y) override { return window_.FindDropTarget(x, y) != nullptr; }
         void HandleFiles(const TwStringList& paths, int x, int y) override;
         void OnResized() override { window_.Resize(GetSize()); }

@@ -57,11 +57,18 @@ public:
     /// `then` gets the id of what was chosen, after the menu has closed. It is not called when the user
     /// changes his mind.
     bool Open(TwControl& at, Chosen then = {}) { return TwWindowMenu::Open(at, Begin(std::move(then))); }
+    bool Open(TwControl& at, const TwRect& area, Chosen then = {}) {
+        return TwWindowMenu::Open(at, area, Begin(std::move(then)));
+    }
     bool OpenAtPointer(Chosen then = {}) { return TwWindowMenu::OpenAtPointer(Begin(std::move(then))); }
 
     /// Of all rows, before the style scales it.
     void SetItemHeight(int height);
     void SetItemChecks(bool show);
+
+    // For whoever shows several menus side by side.
+    std::function<void(int direction)> onSideKey; // Left and Right, where no submenu needs them
+    std::function<void()> onCancelled;
 
 private:
     class List;

@@ -7,10 +7,10 @@ TwWindowMenu::TwWindowMenu(TwControl& owner, const TwString& name)
     draggable = autoSaveState = false;
 }
 
-bool TwWindowMenu::Open(TwControl& at, std::function<void(TwModalValue)> then) {
+bool TwWindowMenu::Open(TwControl& at, const TwRect& area, std::function<void(TwModalValue)> then) {
     const TwVector2DT<int> window = at.GetWindow().GetNative().GetPosition(), origin = at.GetWindowOrigin();
-    const TwVector2DT<int> corner{window.x + origin.x, window.y + origin.y}, size = at.GetSize();
-    return OpenBeside({corner.x, corner.y, corner.x + size.x - 1, corner.y + size.y - 1}, std::move(then));
+    const int x = window.x + origin.x, y = window.y + origin.y;
+    return OpenBeside({x + area.left, y + area.top, x + area.right, y + area.bottom}, std::move(then));
 }
 
 bool TwWindowMenu::OpenAtPointer(std::function<void(TwModalValue)> then) {

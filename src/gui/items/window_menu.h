@@ -10,7 +10,11 @@ public:
     explicit TwWindowMenu(TwControl& owner, const TwString& name = {});
 
     /// Below that control, or above it where there is more room. `then` as for `Show`.
-    bool Open(TwControl& at, std::function<void(TwModalValue)> then = {});
+    bool Open(TwControl& at, std::function<void(TwModalValue)> then = {}) {
+        return Open(at, at.GetBounds(), std::move(then));
+    }
+    /// Below a part of it.
+    bool Open(TwControl& at, const TwRect& area, std::function<void(TwModalValue)> then = {});
     bool OpenAtPointer(std::function<void(TwModalValue)> then = {});
 
 protected:

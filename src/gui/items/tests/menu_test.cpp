@@ -1,8 +1,7 @@
 #include "gui/items/menu.h"
 
-#include "gui/controls/button.h"
 #include "gui/core/tests/test_window.h"
-#include "gui/items/list_box.h"
+#include "gui/items/menu_bar.h"
 
 namespace {
 
@@ -186,6 +185,77 @@ TEST_F(Menus, LongOnesFitTheirScreen) {
     Mouse(Event::LeftDown, 0);
     Mouse(Event::LeftUp, 0);
     EXPECT_EQ(log, "5");
+}
+
+/// Three entries: "File" with two rows, a command, and "Edit" with one row.
+class MenuBars : public TestWindow, public TwEventTarget {
+protected:
+    MenuBars() {
+        window.SetControlType(TwControlType::Empty);
+        window.SetCaptionType(TwCaptionType::None);
+        window.SetClientControl(bar);
+        TwMenu& file = bar->AddMenu(Text("File"));
+        file.AddItem("Load", 1);
+        file.AddItem("Save", 2);
+        bar->AddCommand(Text("Undo"), 5);
+        bar->AddMenu(Text("Edit")).AddItem("Cut", 3);
+        bar->OnMenu.Connect<&MenuBars::OnMenu>(this);
+        const Gui::Door door(gui);
+        gui.Connect();
+        window.OpenInside(1);
+    }
+    static TwContent Text(const char* text) {
+        return TwContentData::FromText(TwString::Literal(text), TwTextSingleLine);
+    }
+    void OnMenu(const TwOnMenuParams& params) { log += std::to_string(params.id) + " "; }
+    /// The place of the menu that is open then, or nothing.
+    std::string Mouse(Event::Type type, int x, int native = 0) {
+        display.time += 500;
+        display.Send({type, x, 10, uint8_t(type == Event::LeftDown)}, native);
+        if (type == Event::LeftDown) display.Send({Event::LeftUp, x, 10}, native);
+        return Pump();
+    }
+    std::string Key(uint32_t key) {
+        Event event{Event::KeyDown};
+        event.key = key;
+        display.Send(event);
+        return Pump();
+    }
+    std::string Pump() {
+        gui.Pump();
+        if (display.GetWindowCount() > 1)
+            log += "at" + std::to_string(display.GetWindow(1).request.rect.left);
+        return std::exchange(log, "");
+    }
+
+    std::string log;
+    TwMenuBar* const bar = new TwMenuBar(&window, "bar");
+};
+
+TEST_F(MenuBars, MenusFollowMouseAndKeys) {
+    const std::string file = "at" + std::to_string(bar->GetClientRect().left);
+    EXPECT_EQ(Mouse(Event::MouseMove, 20), "");
+    EXPECT_EQ(Mouse(Event::LeftDown, 20), file);
+    const std::string edit = Mouse(Event::MouseMove, 120);
+    EXPECT_NE(edit, file);
+    EXPECT_EQ(Mouse(Event::MouseMove, 70), ""); // the command has none
+    EXPECT_EQ(Mouse(Event::MouseMove, 20), file);
+    EXPECT_EQ(Mouse(Event::LeftDown, 20), "");
+    EXPECT_EQ(Mouse(Event::MouseMove, 120), "");
+
+    EXPECT_EQ(Key(TwKeyReturn), edit);
+    EXPECT_EQ(Key(TwKeyRight), edit);
+    EXPECT_EQ(Key(TwKeyLeft), "");
+    EXPECT_EQ(Key(TwKeyLeft), file);
+    EXPECT_EQ(Key(TwKeyDown), file);
+    EXPECT_EQ(Key(TwKeyReturn), "2 ");
+
+    EXPECT_EQ(Mouse(Event::LeftDown, 70), "5 ");
+    bar->SetItemEnabled(1, false);
+    EXPECT_EQ(Mouse(Event::LeftDown, 70), "");
+    EXPECT_EQ(Mouse(Event::LeftDown, 20), file);
+    EXPECT_EQ(Key(TwKeyEscape), "");
+    EXPECT_EQ(Mouse(Event::MouseMove, 120), ""); // and nothing opens by itself any more
 }
 
 } // namespace
