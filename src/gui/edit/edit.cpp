@@ -210,8 +210,11 @@ void TwEdit::SetCaret(bool visible) {
 void TwEdit::OnTimer() { SetCaret(!isCaretVisible_); }
 
 /// A part of the text that begins at `start`, and how much of that is selected.
-void TwEdit::PaintLine(TwDrawer& drawer, const TwRect& area, const TwString& text, int start) const {
+void TwEdit::PaintLine(TwDrawer& drawer, const TwRect& area, const TwString& line, int start) const {
     TwFont& font = *drawer.GetStdFont(GetFont());
+    // Of a megabyte, a few characters are seen.
+    const int visible = font.CountFittingChars(line, area.right - area.left + 1) + 1;
+    const TwString text = centersText ? line : line.Mid(0, visible);
     TwColor color = drawer.GetStdColor(TwStdColor::Text);
     const TwTextFlags flags = TwTextSingleLine | TwTextMiddle | (centersText ? TwTextCenter : 0);
     drawer.AlignedTextOut(&font, area, text, flags, color, TwColorOp::Alphablend);

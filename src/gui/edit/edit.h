@@ -87,7 +87,7 @@ private:
     TwRect GetSingleLine() const;
     TwRect GetCaretRect() const;
     void SetCaret(bool visible);
-    void PaintLine(TwDrawer& drawer, const TwRect& area, const TwString& text, int start) const;
+    void PaintLine(TwDrawer& drawer, const TwRect& area, const TwString& line, int start) const;
 
     // edit_input.cpp
     bool OnKeyDown(const TwSystemEvent& event);

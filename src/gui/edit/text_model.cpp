@@ -122,8 +122,10 @@ bool TwTextModel::Paste(TwString text, bool multiLine) {
     char16_t* characters = text.Reserve(size_t(length) + 1);
     int kept = 0;
     for (int i = 0; i < length && kept < room; ++i) {
-        if (characters[i] == u'\r' && characters[i + 1] == u'\n') continue; // other systems have both
-        const char16_t c = !multiLine && characters[i] <= u' ' ? u' ' : characters[i];
+        char16_t c = characters[i];
+        if (c == u'\r' && characters[i + 1] == u'\n') continue; // other systems have both
+        if (!multiLine && c <= u' ') c = u' ';
+        if (c < u' ' && c != u'\t' && c != u'\n') continue; // nobody would see it
         if (filter->IsAllowed(c)) characters[kept++] = c;
     }
     if (kept > 0 && IsHighSurrogate(characters[kept - 1])) --kept;

@@ -61,6 +61,10 @@ TEST_F(Buttons, ClickOnceWhenReleasedOverThem) {
     Mouse(button, Event::MouseMove, 100);
     Mouse(button, Event::LeftUp, 100);
     EXPECT_EQ(TakeLog(), "");
+    Click(button);
+    Mouse(button, Event::LeftDoubleClick); // fast fingers
+    Mouse(button, Event::LeftUp);
+    EXPECT_EQ(TakeLog(), "cc");
     button.switchable = true;
     Click(button);
     EXPECT_EQ(TakeLog(), "nc");

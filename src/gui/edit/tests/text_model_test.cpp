@@ -116,7 +116,9 @@ TEST(TextModel, NoHalfCharacters) {
     EXPECT_EQ(Write(model), "ab|");
     model.SetMaxLength(8);
     for (const char16_t c : std::u16string_view(u"😀")) EXPECT_TRUE(model.TypeChar(c));
-    model.Paste(u"\r\n1", true);
+    model.Paste(u"\r\n\x1b"
+                "1",
+                true);
     EXPECT_EQ(Write(model), "ab😀\n1|");
 }
 
