@@ -76,11 +76,16 @@ bool TwControl::DispatchKey(const TwSystemEvent& event) {
 
 bool TwControl::HandleEvent(const TwSystemEvent& event) {
     const TwControlWatch watch(*this);
+    const bool hadCapture = HasMouseCapture();
     BeforeSystemEvent(event);
     if (!watch) return true;
     const bool used = OnSystemEvent(event);
     if (!watch) return true;
     AfterSystemEvent(event);
+    if (!used && watch && IsDoubleClick(event.type)) { // it comes again, as a press, for whoever wants that
+        pressedButtons_ &= ~GetButton(event.type);
+        if (!hadCapture) ReleaseMouseCapture();
+    }
     return used || !watch;
 }
 
