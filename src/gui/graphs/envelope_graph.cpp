@@ -1,6 +1,7 @@
 #include "gui/graphs/envelope_graph.h"
 
 #include "core/formatter.h"
+#include "gui/graphs/envelope_menu.h"
 #include "gui/raster/shades.h"
 #include "io/store.h"
 #include "io/xml.h"
@@ -29,6 +30,7 @@ TwEnvelopeGraph::~TwEnvelopeGraph() = default;
 
 void TwEnvelopeGraph::SetEnvelope(const TwEnvelope& envelope) {
     gesture.Cancel();
+    menu_.reset();
     hasUnreportedChange_ = false;
     envelope_ = envelope;
     view_.Update();
@@ -45,6 +47,21 @@ void TwEnvelopeGraph::ReportChange(bool finished) {
         OnChanged.Post(editor ? &editor->GetGui().events : nullptr, {{nullptr, this}});
     else if (reportsEveryStep)
         editor->CallAfterInput();
+}
+
+void TwEnvelopeGraph::AddPoint(TwVector2DT<int> at) {
+    if (gesture.AddPoint(at)) ReportChange(true);
+}
+
+void TwEnvelopeGraph::OpenMenu(TwVector2DT<int> at) {
+    menu_ = std::make_unique<TwEnvelopeMenu>(*this, gesture.GetTargets(at), at);
+    menu_->OpenAtPointer();
+}
+
+void TwEnvelopeGraph::OnRemoved() {
+    menu_.reset();
+    gesture.Cancel();
+    gesture.snapX = gesture.snapY = {};
 }
 
 void TwEnvelopeGraph::AfterInput(TwGraphEditor&) {
@@ -95,6 +112,7 @@ bool TwEnvelopeGraph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& e
     else if (result.finished && hasUnreportedChange_)
         ReportChange(true);
     if (result.repaint) editor.InvalidateGraph(*this);
+    if (result.wantsMenu) OpenMenu(point);
     return result.used;
 }
 

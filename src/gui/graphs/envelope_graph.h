@@ -3,6 +3,10 @@
 #include "gui/graphs/curve_gesture.h"
 #include "gui/graphs/graph_editor.h"
 
+#include <memory>
+
+class TwEnvelopeMenu;
+
 /// A curve through control points, as it is drawn and edited.
 ///
 /// The graph works on a curve of its own. Whoever uses the curve elsewhere gives it one with `SetEnvelope`,
@@ -25,8 +29,13 @@ public:
         ReportChange(true);
     }
 
+    /// Where that pixel of the editor is.
+    void AddPoint(TwVector2DT<int> at);
+
     /// After a change by the user. Posted; many changes are heard once.
     TwEvent<TwOnNotifyParams> OnChanged;
+    /// The user wants to make the curve of steps. The menu offers that when somebody listens.
+    TwEvent<TwOnNotifyParams> OnStepSequencer;
 
     mutable CurveGesture gesture; // has the limits for the number of points
     bool fillsArea = true;
@@ -40,12 +49,14 @@ public:
     std::optional<TwStdCursor> GetCursor(const TwGraphEditor& editor, TwVector2DT<int> point) const override;
     Info GetInfo(const TwGraphEditor& editor) const override;
     void PrepareView(TwGraphEditor& editor) override;
+    void OnRemoved() override;
     void AfterInput(TwGraphEditor& editor) override;
     bool SaveSettings(TwXMLItem& item) const override;
     void LoadSettings(const TwXMLItem& item) override;
 
 private:
     void ReportChange(bool finished);
+    void OpenMenu(TwVector2DT<int> at);
     void DrawCurve(const TwRect& plot, TwDrawer& drawer, TwColor color);
     void DrawPoints(TwDrawer& drawer, TwColor line);
     TwString FormatPoint(const TwGraphEditor& editor, int index) const;
@@ -53,4 +64,5 @@ private:
     TwEnvelope envelope_;
     mutable CurveView view_{envelope_}; // evaluates the curve when it is asked
     bool hasUnreportedChange_ = false;
+    std::unique_ptr<TwEnvelopeMenu> menu_;
 };

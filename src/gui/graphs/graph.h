@@ -43,6 +43,8 @@ public:
     virtual Info GetInfo(const TwGraphEditor& /*editor*/) const { return {}; }
     /// Every time that the plot, its range or its zoom may have changed.
     virtual void PrepareView(TwGraphEditor& /*editor*/) {}
+    /// The editor lets go of it, or is about to be deleted.
+    virtual void OnRemoved() {}
     /// When all input that waited is through, after `TwGraphEditor::CallAfterInput`.
     virtual void AfterInput(TwGraphEditor& /*editor*/) {}
     /// How it is edited, which the window keeps in its file. False when there is nothing to keep.

@@ -65,7 +65,11 @@ TwGraphEditor::TwGraphEditor(TwControl* parent, const TwString& name)
 }
 
 TwGraphEditor::~TwGraphEditor() {
-    for (TwGraph* graph : graphs_) graph->editor_ = nullptr, graph->overlay_ = nullptr;
+    for (TwGraph* graph : std::exchange(graphs_, {})) {
+        graph->OnRemoved();
+        graph->editor_ = nullptr;
+        graph->overlay_ = nullptr;
+    }
 }
 
 void TwGraphEditor::AddGraph(TwGraph& graph, bool takeRange) {
@@ -83,6 +87,7 @@ void TwGraphEditor::AddGraph(TwGraph& graph, bool takeRange) {
 
 void TwGraphEditor::RemoveGraph(TwGraph& graph) {
     std::erase(graphs_, &graph);
+    graph.OnRemoved();
     graph.editor_ = nullptr;
     delete std::exchange(graph.overlay_, nullptr);
     Invalidate();

@@ -40,6 +40,9 @@ public:
     double SnapX(double share) const { return Snap(Scale::Bottom, share); }
     double SnapY(double share) const { return Snap(Scale::Left, share); }
 
+    bool HasGridX() const { return HasGrid(Scale::Bottom); }
+    bool HasGridY() const { return HasGrid(Scale::Left); }
+
     bool canZoomX = true, canZoomY = true;
     bool hasLabelsX = true, hasLabelsY = true, hasLabelsRight = false;
     bool hasAxisLines = true;
@@ -109,6 +112,7 @@ private:
     TwRect GetStrip(Scale scale) const;
     void PaintScale(Scale scale, TwDrawer& drawer) const;
     void PaintInfo(TwDrawer& drawer) const;
+    bool HasGrid(Scale scale) const;
     double Snap(Scale scale, double share) const;
     void UpdateInfo();
     static TwString FormatWith(const Formatter& formatter, double value);

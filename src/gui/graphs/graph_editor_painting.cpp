@@ -137,6 +137,12 @@ void TwGraphEditor::PaintScale(Scale scale, TwDrawer& drawer) const {
                               Fade(color, 150), TwColorOp::Alphablend);
 }
 
+bool TwGraphEditor::HasGrid(Scale scale) const {
+    TwStyledDrawer drawer(*this);
+    const ScaleLayout layout = MeasureScale(scale, drawer);
+    return layout.fromAxis && !layout.lines.empty();
+}
+
 double TwGraphEditor::Snap(Scale scale, double share) const {
     TwStyledDrawer drawer(*this);
     const ScaleLayout layout = MeasureScale(scale, drawer);

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "gui/draw/bitmap.h"
+
+#include <memory>
+
+/// What a segment of that type of control point looks like, on a clear ground.
+std::shared_ptr<const TwBitmap> DrawCurveTypeIcon(int type, TwColor color, int size);

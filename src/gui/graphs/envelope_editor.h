@@ -1,0 +1,40 @@
+#pragma once
+
+#include "gui/core/window.h"
+#include "gui/graphs/envelope_graph.h"
+
+/// Edits a curve, as a part of other editors. `OnNotify` tells of every change; whoever uses the curve takes
+/// `GetEnvelope` over then.
+class TwEnvelopeEditorControl : public TwControl {
+public:
+    /// With a curve, its scales show percents.
+    TwEnvelopeEditorControl(TwControl* parent, const TwString& name, const TwEnvelope* envelope = nullptr);
+
+    const TwEnvelope& GetEnvelope() const { return graph.GetEnvelope(); }
+    /// Copies it. Null disables the control.
+    void SetEnvelope(const TwEnvelope* envelope);
+    TwGraphEditor& GetGraphEditor() { return *editor_; }
+
+    TwEnvelopeGraph graph;
+
+private:
+    void OnGraphChanged(const TwOnNotifyParams&) { Notify(); }
+
+    TwGraphEditor* editor_;
+};
+
+/// The same in a window. `OnNotify` also tells that "Cancel" brought the first curve back.
+class TwEnvelopeEditor : public TwWindow {
+public:
+    TwEnvelopeEditor(TwWindow& owner, const TwString& name, const TwString& title,
+                     const TwEnvelope& envelope);
+
+    const TwEnvelope& GetEnvelope() const { return control_->GetEnvelope(); }
+
+private:
+    void OnControlChanged(const TwOnNotifyParams&) { Notify(); }
+    void OnCancel(const TwOnClickParams&);
+
+    const TwEnvelope first_;
+    TwEnvelopeEditorControl* control_;
+};

@@ -1,0 +1,271 @@
+#include "gui/graphs/envelope_menu.h"
+
+#include "core/formatter.h"
+#include "gui/controls/standard_buttons.h"
+#include "gui/core/corner_layout.h"
+#include "gui/core/grid_layout.h"
+#include "gui/core/style.h"
+#include "gui/graphs/curve_type_icon.h"
+#include "gui/items/menu.h"
+
+namespace {
+
+using Point = TwEnvelopePoint;
+
+struct Texts {
+    const char *name, *title, *info;
+    TwStdIcon icon = TwStdIcon::Process;
+};
+
+constexpr const char* SnapInfo = "In snap to grid mode most operations are moved to the nearest grid.";
+
+// In the order of `Setting`.
+constexpr Texts Settings[] = {
+    {"DrawingMode", "Drawing mode",
+     "Drawing mode hides smoothing and curvatures and lets you draw the shape."},
+    {"SnaptogridX", "Snap to grid X", SnapInfo},
+    {"SnaptogridY", "Snap to grid Y", SnapInfo},
+    {"Locked", "Locked", "Locked points cannot be moved or changed."},
+    {"LockSides", "Lock sides", "If enabled smoothing factor will be equal on both sides."},
+    {"Proportional", "Proportional",
+     "If enabled the smoothing area size will be defined by the smaller side."},
+    {"FasterSmoothness", "Faster smoothing",
+     "Enables slightly faster algorithm, which can however often cause unnecessary curving."},
+};
+
+// In the order of `Command`.
+constexpr Texts Commands[] = {
+    {"Insert", "Insert point", "Creates a point at mouse position.", TwStdIcon::Pencil},
+    {"StepSequencer", "Step sequencer", "Generates the envelope from step sequencer."},
+    {"Distribute", "Distribute points", "Makes all points equally spaced."},
+    {"Randomize", "Randomize", "Modifies Y coordinates slightly."},
+    {"Clear", "Clear points", "Deletes all points.", TwStdIcon::Delete},
+    {"Clear", "Clear curvature", "Makes the curvature default value, thus straight line.", TwStdIcon::Delete},
+    {"Clear", "Clear smoothing", "Makes the smoothing length zero, thus disabled.", TwStdIcon::Delete},
+};
+
+TwString GetTitle(size_t count, int total) {
+    if (int(count) == total) return Translate("Properties of all points");
+    return count == 1 ? Translate("Point properties")
+                      : Format(Translate("Properties of {0} points"), int(count));
+}
+
+} // namespace
+
+TwEnvelopeMenu::TwEnvelopeMenu(TwEnvelopeGraph& graph, CurveGesture::Targets targets, TwVector2DT<int> at)
+    : TwWindowMenu(*graph.GetEditor(), "EnvelopeMenu"), graph_(graph), points_(std::move(targets.points)),
+      at_(at) {
+    const TwEnvelope& envelope = graph.GetEnvelope();
+    SetControlType(TwControlType::Window);
+    SetCaption(GetTitle(points_.size(), envelope.points.Count()), TwCaptionType::Normal);
+    SetShowHelp(CloseButton);
+    TwButton* const ok = CreateStandardButton(this, "okbutton", TwStandardButton::Ok);
+    ok->minimalClientSize.y = 20;
+    ok->SetFont(TwStdFont::Bold);
+    (new TwLayoutBottom(this))->AppendControl(ok);
+
+    AddSettings(this, {Setting::DrawingMode, Setting::Locked});
+    const TwGraphEditor& editor = *graph.GetEditor();
+    if (editor.HasGridX() && editor.HasGridY())
+        AddSettings(this, {Setting::SnapX, Setting::SnapY});
+    else if (editor.HasGridX() || editor.HasGridY())
+        AddSettings(this, {editor.HasGridX() ? Setting::SnapX : Setting::SnapY});
+    // Only an editor that knows step sequencers has one.
+    const bool hasSteps = graph.OnStepSequencer.IsWanted({{nullptr, &graph}});
+    if (!targets.isOnPoint) AddCommands(this, {Command::Insert});
+    if (hasSteps) AddCommands(this, {Command::StepSequencer});
+    if (points_.empty()) {
+        new TwLayoutOccupyBorder(this, 0, 2, 0, 0);
+        return;
+    }
+    if (points_.size() > 2)
+        AddCommands(this, {Command::Distribute, Command::Randomize, Command::ClearPoints});
+    else
+        AddCommands(this, {Command::Randomize, Command::ClearPoints});
+
+    TwPanel* const curvature = AddPanel("Curvature");
+    AddTypes(curvature);
+    AddCommands(curvature, {Command::ClearCurvature});
+    TwPanel* const smoothing = AddPanel("Smoothing");
+    AddSettings(smoothing, {Setting::LockSides, Setting::Proportional});
+    AddSettings(smoothing, {Setting::FasterSmoothing});
+    AddCommands(smoothing, {Command::ClearSmoothing});
+}
+
+TwEnvelopeMenu::~TwEnvelopeMenu() = default;
+
+// What is in it.
+
+void TwEnvelopeMenu::AddSettings(TwControl* parent, std::initializer_list<Setting> settings) {
+    auto* const row = new TwLayoutTop(parent);
+    for (const Setting setting : settings) {
+        const Texts& texts = Settings[int(setting)];
+        auto* const box = new TwCheckBoxWithInfo(
+            parent, TwString::Literal(texts.name), Translate(TwString::Literal(texts.title)),
+            Translate(TwString::Literal(texts.info)), int32_t(Get(setting)));
+        checks_.push_back({box, setting});
+        box->OnNotify.Connect<&TwEnvelopeMenu::OnCheck>(this);
+        if (setting == Setting::SnapX) AddUnitsButton(*box, Command::UnitsX);
+        if (setting == Setting::SnapY) AddUnitsButton(*box, Command::UnitsY);
+        row->AppendControl(box);
+    }
+}
+
+void TwEnvelopeMenu::AddUnitsButton(TwCheckBox& box, Command command) {
+    auto* const button = new TwButton(&box, "Menu", IconContent(TwStdIcon::Process));
+    buttons_.push_back({button, command});
+    button->OnClick.Connect<&TwEnvelopeMenu::OnButton>(this);
+    (new TwLayoutRight(&box))->AppendControl(button);
+}
+
+void TwEnvelopeMenu::AddCommands(TwControl* parent, std::initializer_list<Command> commands) {
+    auto* const row = new TwLayoutTop(parent);
+    for (const Command command : commands) {
+        const Texts& texts = Commands[int(command)];
+        auto* const button = new TwButtonWithInfo(parent, TwString::Literal(texts.name),
+                                                  Translate(TwString::Literal(texts.title)),
+                                                  Translate(TwString::Literal(texts.info)), texts.icon);
+        const int count = graph_.GetEnvelope().points.Count();
+        if (command == Command::Insert) button->SetEnabled(count < graph_.gesture.maxPoints);
+        if (command == Command::ClearPoints) button->SetEnabled(count > graph_.gesture.minPoints);
+        buttons_.push_back({button, command});
+        button->OnClick.Connect<&TwEnvelopeMenu::OnButton>(this);
+        row->AppendControl(button);
+    }
+}
+
+TwPanel* TwEnvelopeMenu::AddPanel(const TwString& name) {
+    auto* const panel = new TwPanel(this, name);
+    panel->SetCaption(Translate(name), TwCaptionType::Normal);
+    (new TwLayoutTop(this))->AppendControl(panel);
+    return panel;
+}
+
+void TwEnvelopeMenu::AddTypes(TwControl* parent) {
+    constexpr int Columns = 6;
+    auto* const place = new TwContainer(parent, "Value");
+    (new TwLayoutTop(parent))->AppendControl(place);
+    auto* const grid = new TwLayoutGrid(place, Columns);
+    std::vector<TwButton*> buttons;
+    for (int i = 0; i < Point::TypeCount; ++i) {
+        TwContent content = PictureContent(
+            DrawCurveTypeIcon(i, graph_.GetEditor()->GetColor(TwStdColor::Shape), GetStyle().ScaleX(48)));
+        content->hasText = true;
+        content->text = TwString::Literal(Point::TypeNames[i]);
+        content->textFlags = TwTextCenter | TwTextMiddle;
+        content->imagePlace = TwContentData::ImagePlace::Above;
+        buttons.push_back(new TwButton(place, {}, std::move(content)));
+        buttons.back()->SetControlType(TwControlType::CaptionButton);
+        buttons.back()->OnClick.Connect<&TwEnvelopeMenu::OnType>(this);
+        grid->AppendControl(buttons.back());
+    }
+    type_ = GetFirst().type;
+    TwButton::MakeGroup(buttons, &type_);
+}
+
+// What it does.
+
+template<class Change> void TwEnvelopeMenu::Edit(const Change& change) {
+    TwList<Point*> points;
+    graph_.Edit([&](TwEnvelope& envelope) {
+        for (const int index : points_) points.Append(envelope.points[index]);
+        change(envelope, points);
+    });
+    points_.clear(); // they may have another place in the order now
+    for (const Point* point : points)
+        if (const int index = graph_.GetEnvelope().points.IndexOf(point); index >= 0)
+            points_.push_back(index);
+}
+
+bool TwEnvelopeMenu::Get(Setting setting) const {
+    const TwEnvelope& envelope = graph_.GetEnvelope();
+    switch (setting) {
+    case Setting::DrawingMode: return envelope.drawingMode;
+    case Setting::SnapX: return envelope.snapToGridX;
+    case Setting::SnapY: return envelope.snapToGridY;
+    case Setting::Locked:
+        return std::ranges::all_of(points_, [&](int i) { return envelope.points[i]->Has(Point::Locked); });
+    case Setting::LockSides: return GetFirst().Has(Point::LockSides);
+    case Setting::Proportional: return GetFirst().Has(Point::Proportional);
+    default: return GetFirst().smoothingType != 0;
+    }
+}
+
+void TwEnvelopeMenu::Set(Setting setting, bool on) {
+    Edit([&](TwEnvelope& envelope, const TwList<Point*>& points) {
+        const auto setFlag = [&](uint8_t flag) {
+            for (Point* point : points)
+                point->flags = uint8_t(on ? point->flags | flag : point->flags & ~flag);
+        };
+        switch (setting) {
+        case Setting::DrawingMode: envelope.drawingMode = on; break;
+        case Setting::SnapX: envelope.snapToGridX = on; break;
+        case Setting::SnapY: envelope.snapToGridY = on; break;
+        case Setting::Locked: setFlag(Point::Locked); break;
+        case Setting::LockSides: setFlag(Point::LockSides); break;
+        case Setting::Proportional: setFlag(Point::Proportional); break;
+        case Setting::FasterSmoothing:
+            for (Point* point : points) point->smoothingType = on;
+        }
+    });
+}
+
+void TwEnvelopeMenu::Run(Command command) {
+    switch (command) {
+    case Command::UnitsX:
+    case Command::UnitsY: return OpenUnitsMenu(command == Command::UnitsY);
+    case Command::StepSequencer:
+        graph_.OnStepSequencer.Post(&GetGui().events, {{nullptr, &graph_}});
+        return CloseWithOk();
+    case Command::Insert: graph_.AddPoint(at_); return CloseWithOk();
+    case Command::ClearPoints: CloseWithOk(); break;
+    default: break;
+    }
+    Edit([&](TwEnvelope& envelope, const TwList<Point*>& points) {
+        if (command == Command::Randomize) return envelope.RandomizePoints(points);
+        const int last = points.Count() - 1;
+        const double start = points[0]->x, length = points[last]->x - start;
+        for (int i = 0; i <= last; ++i) {
+            Point& point = *points[i];
+            if (command == Command::ClearCurvature) point.curvatureX = point.curvature = 0;
+            if (command == Command::ClearSmoothing) point.smoothLeft = point.smoothRight = 0;
+            if (command == Command::Distribute && i > 0 && i < last) point.x = start + i * length / last;
+            if (command == Command::ClearPoints && !point.Has(Point::FixedX | Point::FixedY))
+                envelope.points.DeleteAt(envelope.points.IndexOf(&point));
+        }
+    });
+}
+
+void TwEnvelopeMenu::OpenUnitsMenu(bool vertical) {
+    int32_t TwEnvelope::*const units = vertical ? &TwEnvelope::overrideUnitsY : &TwEnvelope::overrideUnitsX;
+    const int current = graph_.GetEnvelope().*units;
+    units_ = std::make_unique<TwMenu>(*this);
+    const auto add = [&](const TwString& text, int count) {
+        units_->AddItem(text, count,
+                        std::max(current, 0) == count ? TwStdIcon::CheckBoxOn : TwStdIcon::CheckBoxOff);
+    };
+    add(Translate("Disable"), 0);
+    for (int count = 3; count <= 16; ++count) add(TwString::FromInt32(count), count);
+    units_->OpenAtPointer([this, units](int count) {
+        Edit([&](TwEnvelope& envelope, const TwList<Point*>&) { envelope.*units = count; });
+    });
+}
+
+// Events.
+
+void TwEnvelopeMenu::OnCheck(const TwOnNotifyParams& params) {
+    for (const auto& [box, setting] : checks_)
+        if (box == params.sender)
+            return Set(setting, static_cast<const TwCheckBox*>(box)->GetState() == TwCheckBox::On);
+}
+
+void TwEnvelopeMenu::OnButton(const TwOnClickParams& params) {
+    for (const auto& [button, command] : buttons_)
+        if (button == params.sender) return Run(command);
+}
+
+void TwEnvelopeMenu::OnType(const TwOnClickParams&) {
+    Edit([&](TwEnvelope&, const TwList<Point*>& points) {
+        for (Point* point : points) point->type = std::clamp<int>(type_, 0, Point::TypeCount - 1);
+    });
+}

@@ -1,0 +1,64 @@
+#include "gui/graphs/envelope_editor.h"
+
+#include "gui/core/tests/test_window.h"
+
+namespace {
+
+class EnvelopeEditor : public TestWindow, public TwEventTarget {
+protected:
+    EnvelopeEditor() {
+        curve.AddEndPoints(0, 1);
+        curve.minY = -1;
+        gui.Connect();
+        window.OpenInside(1);
+        editor = std::make_unique<TwEnvelopeEditor>(window, "Curve", "Curve", curve);
+        editor->OnNotify.Connect<&EnvelopeEditor::TakeOver>(this);
+        editor->Show([this](TwModalValue value) { result = value; });
+        gui.Pump();
+    }
+    void TakeOver(const TwOnNotifyParams&) { curve = editor->GetEnvelope(); }
+    TwEnvelopeEditorControl& GetControl() {
+        for (TwControl* child : editor->GetChildren())
+            if (auto* const control = dynamic_cast<TwEnvelopeEditorControl*>(child)) return *control;
+        throw 1;
+    }
+    void Finish(const char* button) {
+        for (TwControl* child : editor->GetChildren())
+            if (auto* const found = dynamic_cast<TwButton*>(child);
+                found && found->GetName() == TwString::Literal(button))
+                found->Click();
+        gui.Pump();
+    }
+
+    TwEnvelope curve;
+    std::unique_ptr<TwEnvelopeEditor> editor;
+    TwModalValue result = TwModalValue::None;
+};
+
+TEST_F(EnvelopeEditor, ChangesArriveAtOnceAndCancelTakesThemBack) {
+    GetControl().graph.Edit([](TwEnvelope& envelope) { envelope.points[1]->y = 0.5; });
+    gui.Pump();
+    EXPECT_EQ(curve.points[1]->y, 0.5);
+    Finish("cancelbutton");
+    EXPECT_EQ(result, TwModalValue::Cancel);
+    EXPECT_EQ(curve.points[1]->y, 1);
+}
+
+TEST_F(EnvelopeEditor, OkKeepsThem) {
+    GetControl().graph.Edit([](TwEnvelope& envelope) { envelope.points[1]->y = 0.5; });
+    gui.Pump();
+    Finish("okbutton");
+    EXPECT_EQ(result, TwModalValue::Ok);
+    EXPECT_EQ(curve.points[1]->y, 0.5);
+}
+
+TEST_F(EnvelopeEditor, ScalesFollowTheFirstCurve) {
+    const TwAxis& axis = GetControl().GetGraphEditor().axisY;
+    ASSERT_EQ(axis.ticks.size(), 11u);
+    EXPECT_EQ(axis.ticks[0].label, "-100%");
+    GetControl().SetEnvelope(nullptr);
+    EXPECT_FALSE(GetControl().IsEnabled());
+    EXPECT_TRUE(GetControl().GetEnvelope().points.IsEmpty());
+}
+
+} // namespace
