@@ -24,6 +24,7 @@ struct Setup {
     VocoderMode mode = VocoderMode::Vocoder;
     bool mixed = false;   // the band matrix is in use
     bool effects = false; // whitening, gate and saturation are on
+    bool fades = false;   // other settings come as soon as the last ones have arrived
 };
 
 class Contestant {
@@ -60,6 +61,7 @@ public:
                 parameters_.formantShift = 12 * std::sin(++step_ * 0.1);
                 Plan();
             }
+            if (setup_.fades) ++parameters_.settings;
             const float* in[2 * VocoderMaxChannels] = {};
             in[0] = in[1] = carrier_ + first;
             in[VocoderMaxChannels] = in[VocoderMaxChannels + 1] = modulator_ + first;
@@ -142,6 +144,7 @@ int main() {
         {"silence", usual, [](Setup& s) { s.level = 0; }},
         {"formant sweep", usual, [](Setup& s) { s.sweep = true; }},
         {"formant sweep, blocks of 32", shortBlocks, [](Setup& s) { s.sweep = true; }},
+        {"fades without end, blocks of 32", shortBlocks, [](Setup& s) { s.fades = true; }},
         {"band matrix", usual, [](Setup& s) { s.mixed = true; }},
         {"dual mode", usual, [](Setup& s) { s.mode = VocoderMode::DualVocoder; }},
         {"all effects", usual, [](Setup& s) { s.effects = true; }},

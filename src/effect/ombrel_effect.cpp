@@ -60,14 +60,11 @@ VocoderParameters OmbrelAudioEffectPlugin::ReadParameters() const {
     return result;
 }
 
-void OmbrelAudioEffectPlugin::ResetParameterSmoothing() {
-    TwAudioEffectPlugin::ResetParameterSmoothing();
-    ++settings_;
-}
-
 void OmbrelAudioEffectPlugin::Update() {
     TwLockGuard guard(lock);
     PlanVocoder(plan_, bands, ReadParameters(), sampleRate_);
+    bandCount_ = plan_.bands.bandCount;
+    planVersion_ = planVersion_ + 1;
 }
 
 int OmbrelAudioEffectPlugin::SetFormat(int channels, double sampleRate) {

@@ -55,10 +55,15 @@ public:
     void Process(const TwProcessingContext& context, const float* const* inputs, float* const* outputs,
                  int count) override;
     void Continue(const float* const* inputs, float* const* outputs, int count) override;
-    void ResetParameterSmoothing() override;
+    void ResetParameterSmoothing() override { ++settings_; }
 
     /// The band matrix alone, as the text of the item. Also the content of a matrix preset.
     void StoreMatrix(const TwStoreContext& context);
+
+    // For those who show the bands, on any thread: how many there are, and a number that is another one
+    // whenever anything about them may have changed.
+    int GetBandCount() const { return bandCount_; }
+    uint32_t GetPlanVersion() const { return planVersion_; }
 
     TwPluginParameter parameters[ParameterCount];
     /// Change it under the lock and call `Update`; the gains may change at any time.
@@ -77,6 +82,8 @@ private:
 
     TwPluginSpecial specials_[VocoderCurveCount];
     VocoderPlan plan_;
+    TwRelaxed<int> bandCount_;
+    TwRelaxed<uint32_t> planVersion_;
     VocoderKernel kernel_;
     int settings_ = 0; // how often all of them were replaced
     int channels_ = 0;

@@ -155,7 +155,7 @@ void SetUpOmbrelParameters(TwPluginParameter* parameters) {
         parameter.help = TwString::Literal(row.help);
         parameter.minimum = row.minimum;
         parameter.maximum = row.maximum;
-        parameter.defaultValue = parameter.value = parameter.smoothedValue = row.defaultValue;
+        parameter.defaultValue = parameter.value = row.defaultValue;
         parameter.scaling = row.scaling;
         parameter.text = row.text;
         parameter.format = TwString::Literal(row.format);

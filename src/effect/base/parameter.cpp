@@ -150,7 +150,6 @@ void TwPluginParameter::Randomize(double amount, bool force) {
         }
         const double plain = FromNormalized(position);
         Set(randomizeWhole ? RoundHalfUp(plain) : plain);
-        smoothedValue = value;
         break;
     }
     case Type::Int:

@@ -42,8 +42,6 @@ public:
     /// Takes the place of `value` while the host's changes are being ramped within a block.
     TwRelaxed<double> secondValue;
     TwRelaxed<bool> interpolating;
-    /// Where a gain stage stood at the end of the last block. Audio thread only.
-    double smoothedValue = 0.0;
     /// The switch of a group; null for a group without one.
     TwRelaxed<bool>* groupSwitch = nullptr;
     TwString textValue; // of Type::Text

@@ -39,10 +39,6 @@ TwPlugin* TwPlugin::SetHost(void* context, HostCallback callback) {
     return this;
 }
 
-void TwPlugin::ResetParameterSmoothing() {
-    for (int i = 0; i < info.parameterCount; ++i) info.parameters[i].smoothedValue = info.parameters[i].value;
-}
-
 void TwPlugin::ParameterChanged(int) {}
 void TwPlugin::CreateEditor(void*) {}
 void TwPlugin::DestroyEditor(void*) {}

@@ -116,8 +116,8 @@ public:
     virtual int64_t Command(int64_t command, TwCallArgs* args);
     virtual TwPlugin* SetHost(void* context, HostCallback callback);
     virtual void Initialize() {}
-    /// Gain stages start at their values instead of gliding there.
-    virtual void ResetParameterSmoothing();
+    /// All settings may be others now: nothing shall glide to its new value.
+    virtual void ResetParameterSmoothing() {}
     /// `index` is -1 when more than one parameter, or something else, changed.
     virtual void ParameterChanged(int index);
     /// Plans the processing anew from the parameters.

@@ -114,6 +114,7 @@ TEST(Effect, TheWholeStateComesBackAndSoundsTheSame) {
     Instance loaded;
     TwXMLItem copy = document;
     loaded.effect->LoadSettings(copy);
+    EXPECT_EQ(loaded.effect->GetBandCount(), 64);
     EXPECT_EQ(loaded.effect->bands.eq[10], 10 / 32.0);
     EXPECT_EQ(loaded.effect->selectedCurve, 7);
     EXPECT_EQ(TextOf(loaded.Save()), TextOf(document));

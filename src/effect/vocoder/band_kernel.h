@@ -119,39 +119,38 @@ bool UsesCarrierLevel(Mode mode) { return mode != Mode::Vocoder && mode != Mode:
 void Whiten(const VocoderBandPlan& plan, const VocoderBlock& block, VocoderBankState& state, int band,
             Strip* strips, int count) {
     constexpr double FarAbove = 4.0, LeastPart = 0.5;
+    // The memory itself takes one step for all these samples.
     const VocoderBandPlan::Memory& memory = plan.memory;
-    Doubles amount[Parts], peak[Parts], recent[Parts], age[Parts];
+    const double rise = 1.0 - count * memory.rise, fall = 1.0 - count * memory.fall;
+    Doubles amount[Parts], peak[Parts], far[Parts], farStep[Parts];
     for (int p = 0; p < Parts; ++p) {
         const int b = band + p * Lanes;
+        const Doubles level = strips[p].levels.carrier[0], recent = Load(state.recent + b);
+        const Doubles age = Load(state.age + b);
+        const Doubles left = recent * (age > memory.length ? Doubles{} + fall : Doubles{} + 1.0);
+        const Doubles next = level > recent ? level + rise * (recent - level) : Max(level, left);
+        At(state.age + b) = level > recent ? Doubles{} : age + count;
+        At(state.recent + b) = next;
+        far[p] = FarAbove * recent;
+        farStep[p] = (next - recent) * (FarAbove / count);
+        peak[p] = rise * Load(state.peak + b);
         amount[p] = Load(block.start.whitening + b);
-        peak[p] = Load(state.peak + b);
-        recent[p] = Load(state.recent + b);
-        age[p] = Load(state.age + b);
     }
     for (int i = 0; i < count; ++i) {
         Doubles divisor[Parts], factor[Parts];
         for (int p = 0; p < Parts; ++p) {
             const int b = band + p * Lanes;
-            const Doubles signal = strips[p].carrier[i], level = strips[p].levels.carrier[i];
-            peak[p] = Max(Max(signal, -signal) * Load(plan.carrier.loudness + b), memory.rise * peak[p]);
-            const Doubles counted = Max(level, LeastPart * (peak[p] - FarAbove * recent[p]));
-            divisor[p] = Max(amount[p] * counted + (1.0 - amount[p]), Doubles{} + 0.001);
+            const Doubles signal = strips[p].carrier[i];
+            peak[p] = Max(Max(signal, -signal) * Load(plan.carrier.loudness + b), peak[p]);
+            const Doubles level = Max(strips[p].levels.carrier[i], LeastPart * (peak[p] - far[p]));
+            divisor[p] = Max(amount[p] * level + (1.0 - amount[p]), Doubles{} + 0.001);
+            far[p] += farStep[p];
             amount[p] += Load(block.steps.whitening + b);
-
-            const Doubles rising = level + memory.rise * (recent[p] - level);
-            const Doubles left =
-                recent[p] * (age[p] > memory.length ? Doubles{} + memory.fall : Doubles{} + 1.0);
-            age[p] = level > recent[p] ? Doubles{} : age[p] + 1.0;
-            recent[p] = level > recent[p] ? rising : Max(level, left);
         }
         Split(1.0f / Join(divisor), factor);
         for (int p = 0; p < Parts; ++p) strips[p].carrier[i] *= factor[p];
     }
-    for (int p = 0; p < Parts; ++p) {
-        At(state.peak + band + p * Lanes) = peak[p];
-        At(state.recent + band + p * Lanes) = recent[p];
-        At(state.age + band + p * Lanes) = age[p];
-    }
+    for (int p = 0; p < Parts; ++p) At(state.peak + band + p * Lanes) = peak[p];
 }
 
 /// Filters and measures `Parts` vectors of bands.

@@ -52,9 +52,10 @@ struct VocoderBandPlan {
     bool holds = false;
     alignas(64) VocoderBandArray<double> rmsKeep = {}, hold = {}, attack = {}, release = {};
 
-    /// Of the levels that whitening remembers: factors per sample, and the time in samples between them.
+    /// Of the levels that whitening remembers: how much of the way is done in a sample, and the samples
+    /// before they fall.
     struct Memory {
-        double rise = 0.0, length = 0.0, fall = 0.0;
+        double rise = 0.0, fall = 0.0, length = 0.0;
     } memory;
 };
 

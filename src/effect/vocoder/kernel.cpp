@@ -138,9 +138,10 @@ void VocoderKernel::Voice::Approach(const Target& target, int length, int left) 
         plan.modulator.FollowGain();
         plan.holds |= target.plan.holds;
     }
+    const double perSample = 1.0 / left;
     for (const auto each : EffectValues)
         for (int b = 0; b < VocoderBandRoom; ++b)
-            (block.steps.*each)[b] = ((target.block.start.*each)[b] - (block.start.*each)[b]) / left;
+            (block.steps.*each)[b] = ((target.block.start.*each)[b] - (block.start.*each)[b]) * perSample;
     block.gate |= target.block.gate;
     block.whitening |= target.block.whitening;
     block.moves = true;

@@ -304,7 +304,11 @@ void PlanVocoder(VocoderPlan& plan, VocoderBands& bands, const VocoderParameters
     PlanTime(plan, bands, ReleaseFactors, parameters.release, out.release);
     PlanTime(plan, bands, HoldFactors, parameters.hold, out.hold);
     PlanTime(plan, bands, RmsLengthFactors, parameters.rmsLength, out.rmsKeep);
-    out.memory = {KeepFactor(0.02, sampleRate), 0.03 * sampleRate, KeepFactor(0.002, sampleRate)};
+    // Few enough for a whole tile at any sample rate.
+    const auto perSample = [=](double time) {
+        return std::min(1.0 / (time * sampleRate), 1.0 / VocoderTile);
+    };
+    out.memory = {perSample(0.02), perSample(0.002), 0.03 * sampleRate};
     out.holds = false;
     for (int b = 0; b < out.bandCount; ++b) out.holds |= out.hold[b] > out.rmsKeep[b];
     const double detectorGain = DetectorGain(parameters);

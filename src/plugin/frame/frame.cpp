@@ -87,9 +87,9 @@ void Frame::CreateParameters() {
     for (TwLFO& modulator : modulators) modulator.CreateAdapters();
     for (TwMultiParameter& multiParameter : multiParameters) multiParameter.CreateAdapters();
     midiControllers.CreateControllerParameters();
-    presetTriggers_[0].name = "Preset trigger - previous";
-    presetTriggers_[1].name = "Preset trigger - next";
-    for (TwPluginParameter& trigger : presetTriggers_) {
+    presetTriggers_[0].record.name = "Preset trigger - previous";
+    presetTriggers_[1].record.name = "Preset trigger - next";
+    for (auto& [trigger, before] : presetTriggers_) {
         trigger.type = TwPluginParameter::Type::Float;
         trigger.interpolated = trigger.randomizable = false;
         CreateCustomParameterAdapter(*this, trigger, {}, 73);

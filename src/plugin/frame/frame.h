@@ -194,7 +194,10 @@ private:
 
     int32_t version_ = TwProductVersion::Number; // of the settings
     int32_t currentPreset_ = 0, currentControllerPreset_ = 0;
-    TwPluginParameter presetTriggers_[2]; // back, on
+    struct {
+        TwPluginParameter record;
+        double before = 0.0; // its value in the last block
+    } presetTriggers_[2];    // back, on
 
     int channels_ = 0; // that the effect processes
     TwProcessingContext context_;

@@ -27,8 +27,8 @@ void Frame::PrepareBlock() {
 
 void Frame::PrepareForProcessingOnce() {
     constexpr double Threshold = 2.0 / 3;
-    for (TwPluginParameter& trigger : presetTriggers_) {
-        const double value = trigger.value, before = std::exchange(trigger.smoothedValue, value);
+    for (auto& trigger : presetTriggers_) {
+        const double value = trigger.record.value, before = std::exchange(trigger.before, value);
         if (value >= Threshold && before < Threshold)
             loader.RequestSteps(&trigger == presetTriggers_ ? -1 : 1);
     }

@@ -21,7 +21,7 @@ void Frame::Store(const TwStoreContext& context) {
     const SettingsAccess access(*this, context.saving ? SettingsAccess::Reading : SettingsAccess::Changing);
     if (!context.saving) { // other presets that were asked for earlier must not replace this state
         loader.Forget();
-        for (TwPluginParameter& trigger : presetTriggers_) trigger.smoothedValue = double(trigger.value);
+        for (auto& [trigger, before] : presetTriggers_) before = trigger.value;
     }
     context.StoreInt("Version", version_, OldestVersion, TwStoreContext::WriteAlways);
 

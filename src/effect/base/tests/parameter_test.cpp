@@ -182,7 +182,6 @@ TEST(Parameter, RandomizesWithinReach) {
     for (int i = 0; i < 1000; ++i) {
         parameter.value = 2.5; // half of the way
         parameter.Randomize(amount);
-        EXPECT_EQ(parameter.smoothedValue, parameter.value);
         lowest = std::min(lowest, parameter.GetNormalized());
         highest = std::max(highest, parameter.GetNormalized());
     }

@@ -35,6 +35,7 @@ public:
     void Update() override { log += "u"; }
     void ParameterChanged(int index) override { log.append("p").append(std::to_string(index)); }
     void AfterLoading() override { log += "a"; }
+    void ResetParameterSmoothing() override { log += "r"; }
     void Store(const TwStoreContext& context) override {
         log += context.saving ? "s" : "l";
         if (broken) throw TwException("Damaged.");
@@ -73,8 +74,7 @@ TEST(PluginHost, RunsAnEffectThroughItsInterface) {
     format.Set(1, &rate);
     effect->parameters[0].value = 0.7;
     EXPECT_EQ(host->CallInterface(100, &format), 0);
-    EXPECT_EQ(effect->parameters[0].smoothedValue, 0.7);
-    EXPECT_EQ(TakeLog(), "if2,48000u");
+    EXPECT_EQ(TakeLog(), "if2,48000ur");
 
     TwProcessingContext context;
     context.tempo = 3;
@@ -127,16 +127,14 @@ TEST(Plugin, LoadsWhatItCan) {
     effect.parameters[0].value = 1;
     TakeLog();
     effect.LoadSettings(item);
-    EXPECT_EQ(TakeLog(), "lau");
+    EXPECT_EQ(TakeLog(), "laur");
     EXPECT_EQ(effect.parameters[0].value, 0.25);
-    EXPECT_EQ(effect.parameters[0].smoothedValue, 0.25);
 
     // Parameters and plan agree, whatever became of the rest.
     effect.parameters[0].value = 1;
     effect.broken = true;
     EXPECT_THROW(effect.LoadSettings(item), TwException);
-    EXPECT_EQ(effect.parameters[0].smoothedValue, 0.25);
-    EXPECT_EQ(TakeLog(), "lau");
+    EXPECT_EQ(TakeLog(), "laur");
 }
 
 TEST(Plugin, StoresOneGroup) {

@@ -194,19 +194,27 @@ private:
         if (w > 0.0001 || wantsEnvelope) Detect(band, 0, c, p.freeze);
         if (w <= 0.0001) return;
         double &peak = band.peak[c], &recent = band.recent[c], &age = band.age[c];
+        double next = recent;
         for (int i = 0; i < count; ++i) {
-            const double before = recent, level = band.envelope[0][i];
-            peak = std::max(std::fabs(band.signal[0][i]) * band.gain[0], std::exp(-1 / (0.02 * rate)) * peak);
-            const double counted = limitsOnsets ? std::max(level, 0.5 * (peak - 4 * recent)) : level;
+            const int place = i % VocoderTile, length = std::min(VocoderTile, count - i + place);
+            const double level = band.envelope[0][i];
+            if (place == 0) {
+                // It takes 20 ms to get used to a level, which is then remembered for 30 ms.
+                recent = next;
+                if (level > recent)
+                    next = level + (1 - length / (0.02 * rate)) * (recent - level);
+                else
+                    next =
+                        std::max(level, age > 0.03 * rate ? (1 - length / (0.002 * rate)) * recent : recent);
+                age = level > recent ? 0 : age + length;
+                peak *= 1 - length / (0.02 * rate);
+            }
+            peak = std::max(std::fabs(band.signal[0][i]) * band.gain[0], peak);
+            const double usual = recent + (next - recent) * place / length;
+            const double counted = limitsOnsets ? std::max(level, 0.5 * (peak - 4 * usual)) : level;
             band.signal[0][i] /= std::max(0.001, w * counted + (1 - w));
-            // It takes 20 ms to get used to a level, which is then remembered for 30 ms.
-            const double keep = std::exp(-1 / ((level > recent ? 0.02 : 0.002) * rate));
-            if (level > recent)
-                recent = level + keep * (recent - level);
-            else if (age > 0.03 * rate)
-                recent = std::max(level, keep * recent);
-            age = level > before ? 0 : age + 1;
         }
+        recent = next;
     }
 
     void Synthesize(int b, double g, const VocoderParameters& p, float* out, int count) const {
