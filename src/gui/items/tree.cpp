@@ -28,6 +28,7 @@ bool TwTreeItem::IsInside(const TwTreeItem& item) const {
 TwTreeItem& TwTreeItem::Add(std::unique_ptr<TwTreeItem> child) {
     child->parent_ = this;
     children_.push_back(std::move(child));
+    if (TwTreeControl* const tree = FindTree()) tree->hasRows_ = false;
     return *children_.back();
 }
 

@@ -16,7 +16,7 @@ public:
 
     TwTreeItem* GetParent() const { return parent_; }
     const std::vector<std::unique_ptr<TwTreeItem>>& GetChildren() const { return children_; }
-    /// The tree shows them after `TwTreeControl::Actualise`.
+    /// The tree makes room for new ones in `TwTreeControl::Actualise`.
     TwTreeItem& Add(std::unique_ptr<TwTreeItem> child);
     std::unique_ptr<TwTreeItem> Remove(const TwTreeItem& child);
     void RemoveAll();
