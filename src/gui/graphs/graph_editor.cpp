@@ -100,12 +100,19 @@ void TwGraphEditor::InvalidateGraph(const TwGraph& graph) {
 // Size.
 
 TwRect TwGraphEditor::GetMargins() const {
-    return {hasLabelsY ? 41 : 5, 5, hasLabelsRight ? 41 : 5, hasLabelsX ? 17 : 5};
+    const TwStyle& style = GetStyle();
+    return {style.ScaleX(hasLabelsY ? 41 : 5), style.ScaleY(5), style.ScaleX(hasLabelsRight ? 41 : 5),
+            style.ScaleY(hasLabelsX ? 17 : 5)};
+}
+
+TwVector2DT<int> TwGraphEditor::GetLabelSpacing() const {
+    return {GetStyle().ScaleX(labelSpacing.x), GetStyle().ScaleY(labelSpacing.y)};
 }
 
 TwVector2DT<int> TwGraphEditor::GetContentMinimalSize() {
     const TwRect margins = GetMargins();
-    return {labelSpacing.x + margins.left + margins.right, labelSpacing.y + margins.top + margins.bottom};
+    const TwVector2DT<int> plot = GetLabelSpacing();
+    return {plot.x + margins.left + margins.right, plot.y + margins.top + margins.bottom};
 }
 
 TwVector2DT<int> TwGraphEditor::GetContentDefaultSize() {

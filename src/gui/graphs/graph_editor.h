@@ -47,7 +47,7 @@ public:
     bool hasLabelsX = true, hasLabelsY = true, hasLabelsRight = false;
     bool hasAxisLines = true;
     bool showsMouseValue = false;
-    TwVector2DT<int> labelSpacing{60, 30}; // pixels, where no axis places the labels
+    TwVector2DT<int> labelSpacing{60, 30}; // before the style scales it; where no axis places the labels
     TwVector2DT<int> gridDivisions{4, 4};
 
     TwInterval rangeX, rangeY, rangeRight;
@@ -80,6 +80,7 @@ private:
 
     // graph_editor.cpp
     TwRect GetMargins() const;
+    TwVector2DT<int> GetLabelSpacing() const;
     void PrepareGraphs();
     void OnZoomChanged();
     void OnZoomerNotify(const TwOnNotifyParams&) { OnZoomChanged(); }

@@ -43,7 +43,7 @@ void TwGraphEditor::ArrangeByAxis(const TwAxis& axis, Scale scale, TwDrawer& dra
                                   ScaleLayout& layout) const {
     const bool isVertical = scale != Scale::Bottom;
     const TwAxis::Layout placed = axis.Arrange(*drawer.GetStdFont(TwStdFont::Small), GetStrip(scale),
-                                               isVertical, 10, isVertical ? zoomY_ : zoomX_);
+                                               isVertical, drawer.ScaleY(10), isVertical ? zoomY_ : zoomX_);
     layout.fromAxis = true;
     const TwTextFlags side = scale == Scale::Left ? TwTextRight : 0;
     for (const TwAxis::Layout::Label& label : placed.labels)
@@ -75,8 +75,9 @@ void TwGraphEditor::ArrangeBySteps(Scale scale, ScaleLayout& layout) const {
                                  : scale == Scale::Left ? formatY
                                                         : formatRight;
     const int length = isVertical ? plot_.bottom - plot_.top + 1 : plot_.right - plot_.left + 1;
-    const int step = std::max(isVertical ? labelSpacing.y : labelSpacing.x, 1);
-    const int across = std::max(isVertical ? labelSpacing.x : labelSpacing.y, 1);
+    const TwVector2DT<int> spacing = GetLabelSpacing();
+    const int step = std::max(isVertical ? spacing.y : spacing.x, 1);
+    const int across = std::max(isVertical ? spacing.x : spacing.y, 1);
 
     const int count = length / step;
     for (int i = 0; i <= std::max(count, 1); ++i) {
@@ -89,7 +90,7 @@ void TwGraphEditor::ArrangeBySteps(Scale scale, ScaleLayout& layout) const {
         int flags = TwTextSingleLine;
         if (isVertical) {
             const int y = plot_.bottom - offset;
-            if (!isFirst && !isLast) rect = {strip.left, y - 10, strip.right, y + 10};
+            if (!isFirst && !isLast) rect = {strip.left, y - step / 2, strip.right, y + step / 2};
             flags |= (scale == Scale::Left ? TwTextRight : 0);
             flags |= isFirst ? TwTextBottom : isLast ? 0 : TwTextMiddle;
         } else {

@@ -18,7 +18,7 @@ void TwStaticAxis::Paint(TwDrawer& drawer) {
     const TwColor color = drawer.GetStdColor(TwStdColor::Shape);
     TwFont* const font = drawer.GetStdFont(TwStdFont::OfControl);
     const TwTextFlags side = isVertical && !ticksFirst ? TwTextRight : 0;
-    for (const auto& label : axis.Arrange(*font, area, isVertical, labelGap).labels) {
+    for (const auto& label : axis.Arrange(*font, area, isVertical, drawer.ScaleY(labelGap)).labels) {
         const int pixel = int(label.pixel), length = tickLength - 1;
         TwRect tick{pixel, pixel, pixel, pixel};
         if (isVertical)

@@ -27,7 +27,7 @@ template<auto Handler> TwButton* TwZoomer::AddButton(const TwString& name, TwStd
     if (isVertical) { // as far apart as in a row
         TwContentData& content = button->EditContent();
         content.hasBorders = true;
-        content.borderX = content.borderY = 2;
+        button->minimalClientSize = {20, 20};
     }
     button->useParentHelp = true;
     button->tabStop = false;

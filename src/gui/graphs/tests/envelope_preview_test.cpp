@@ -3,6 +3,7 @@
 #include "dsp/curves/envelope.h"
 #include "gui/core/tests/test_window.h"
 #include "gui/draw/bitmap_drawer.h"
+#include "io/store.h"
 #include "io/xml.h"
 
 namespace {
