@@ -1,8 +1,5 @@
 #include "gui/graphs/curve_view.h"
 
-#include "core/formatter.h"
-#include "values/units.h"
-
 TwEnvelopeComputer& CurveView::GetComputer() {
     if (!isBuilt_) computer_.Build(envelope_);
     isBuilt_ = true;
@@ -75,20 +72,4 @@ int CurveView::FindSegment(TwVector2DT<int> at) {
     for (int i = 0; i < envelope_.points.Count(); ++i)
         if (envelope_.points[i]->x > x) return i - 1;
     return -1;
-}
-
-TwString FormatCurvature(const TwEnvelopePoint& point) {
-    const int percents = RoundHalfUp(point.curvature * 100);
-    if (point.type == TwEnvelopePoint::Free1)
-        return Format("{0}% x {1}%", RoundHalfUp(point.curvatureX * 100), percents);
-    if (point.type < TwEnvelopePoint::Smooth1) return Format("{0}%", percents);
-    static constexpr const char* Names[][2] = {{"1 stair", "{0} stairs"},
-                                               {"1 pulse", "{0} pulses"},
-                                               {"1 tooth", "{0} teeth"},
-                                               {"1 triangle", "{0} triangles"},
-                                               {"1 wave", "{0} waves"}};
-    const int kind = point.type - TwEnvelopePoint::Stairs;
-    if (kind < 0 || kind >= int(std::size(Names))) return {};
-    const int count = RoundHalfUp(point.curvature * point.curvature * 64);
-    return count < 2 ? TwString::Literal(Names[kind][0]) : Format(TwString::Literal(Names[kind][1]), count);
 }

@@ -41,6 +41,3 @@ private:
     TwEnvelopeComputer computer_;
     bool isBuilt_ = false;
 };
-
-/// What the curvature of a point means for its type: "-25% x 50%", "3 stairs".
-TwString FormatCurvature(const TwEnvelopePoint& point);

@@ -318,23 +318,4 @@ TEST(CurveGesture, NothingThatAMouseDoesBreaksACurve) {
     }
 }
 
-TEST(CurveView, DescribesCurvatures) {
-    const struct {
-        int type;
-        double x, y;
-        const char* expected;
-    } cases[] = {
-        {TwEnvelopePoint::Mode2, 0, -0.254, "-25%"},  {TwEnvelopePoint::Free1, -0.25, 0.5, "-25% x 50%"},
-        {TwEnvelopePoint::Smooth2, 0, 0.5, ""},       {TwEnvelopePoint::Stairs, 0, 0.2, "3 stairs"},
-        {TwEnvelopePoint::Stairs, 0, 0.1, "1 stair"}, {TwEnvelopePoint::Saw, 0, 1, "64 teeth"},
-        {TwEnvelopePoint::Sines, 0, 0, "1 wave"}};
-    for (const auto& test : cases) {
-        TwEnvelopePoint point;
-        point.type = test.type;
-        point.curvatureX = test.x;
-        point.curvature = test.y;
-        EXPECT_EQ(FormatCurvature(point).ToUtf8(), test.expected);
-    }
-}
-
 } // namespace
