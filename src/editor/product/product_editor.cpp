@@ -1,13 +1,18 @@
 #include "editor/product/product_editor.h"
 
 #include "core/formatter.h"
+#include "editor/product/header.h"
 #include "gui/core/content.h"
-
-void ProductEditor::SetScale(double) {}
 
 TwStyle& ProductEditor::GetStyle() {
     if (!style_) style_ = std::make_unique<ProductStyle>();
     return style_->style;
+}
+
+void ProductEditor::SetScale(double scale) {
+    const Gui::Door door(gui_);
+    GetStyle();
+    style_->style.SetHostScale(scale);
 }
 
 void ProductEditor::OnPump() {
@@ -19,4 +24,7 @@ void ProductEditor::CreateContents(TwWindow& window) {
     TwFrameEditor::CreateContents(window);
     window.SetCaptionContent(
         MarkupContent(Format("<p singleline=1>{0} <normal>({1})", plugin_.name, TwString("7.10"))));
+    auto header = std::make_unique<ProductHeader>(window, plugin_, ProductHeader::Windows());
+    Refresh.Connect<&ProductHeader::OnRefresh>(header.get());
+    window.AddOwnedObject(std::move(header));
 }

@@ -9,6 +9,7 @@ TwButton::TwButton(TwControl* parent, const TwString& name, TwContent content)
     : TwControlContent(parent, name, std::move(content)) {
     hoverLook = true;
     postsClicks = false;
+    OnClick.Connect<&TwButton::OnClicked>(this);
     SetControlType(TwControlType::Button);
     SetDefaultSize();
     if (GetContent()) AdjustContent(const_cast<TwContent&>(TwControlContent::GetContent()));

@@ -26,6 +26,10 @@ public:
 
     const TwContent& GetContent() const override;
 
+    /// What a click does, for those who need no object for it. Called after the handlers of `OnClick`; it may
+    /// delete the button.
+    std::function<void()> onClick;
+
     TwModalValue modalValue = TwModalValue::None; // what its window ends with after a click
     bool switchable = false;
     bool unswitchable = false;
@@ -52,6 +56,9 @@ protected:
     bool isPushed_ = false, isPushedByEnter_ = false;
 
 private:
+    void OnClicked(const TwOnClickParams&) {
+        if (const std::function<void()> call = onClick) call(); // a copy: it may delete the button
+    }
     bool OnEnter(const TwSystemEvent& event);
 
     TwContent switchedContent_;

@@ -139,6 +139,10 @@ void TwControl::AddCaptionButton(std::unique_ptr<TwCaptionButton> button) {
     captionButtons_.push_back(std::move(button));
 }
 
+void TwControl::MoveLastCaptionButtonTo(int index) {
+    std::rotate(captionButtons_.begin() + index, captionButtons_.end() - 1, captionButtons_.end());
+}
+
 bool TwControl::IsShowing() const {
     for (const TwControl* control = this; control; control = control->parent_)
         if (!control->visible_) return false;

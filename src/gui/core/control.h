@@ -87,6 +87,7 @@ public:
     const TwString& GetHelpText() const { return helpText_; }
     /// Buttons of its own in the caption, the first one leftmost.
     void AddCaptionButton(std::unique_ptr<TwCaptionButton> button);
+    void MoveLastCaptionButtonTo(int index);
     const std::vector<std::unique_ptr<TwCaptionButton>>& GetCaptionButtons() const { return captionButtons_; }
 
     /// Another control that is shown and enabled together with this one, such as its label.

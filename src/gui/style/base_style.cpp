@@ -46,6 +46,11 @@ void TwBaseStyle::LoadDefinition() {
     OnChanged.Call({});
 }
 
+void TwBaseStyle::SetHostScale(double scale) {
+    scale = std::clamp(scale, 0.5, 4.0);
+    if (std::exchange(hostScale_, scale) != scale && definition_) LoadDefinition();
+}
+
 void TwBaseStyle::LoadSettings(const TwXMLItem& settings) {
     TwXMLItem& root = GetDefinition().resources;
     for (int i = 0; i < 4; ++i) {
@@ -65,8 +70,8 @@ void TwBaseStyle::SaveSettings(TwXMLItem& settings) const {
         const TwString name = "maincolor" + TwString::FromInt32(i);
         settings.SetAttribute(name, root.GetRequiredAttribute(name));
     }
-    settings.SetDoubleAttribute("ResizeX", tables_.scale.x);
-    settings.SetDoubleAttribute("ResizeY", tables_.scale.y);
+    settings.SetDoubleAttribute("ResizeX", tables_.scale.x / hostScale_);
+    settings.SetDoubleAttribute("ResizeY", tables_.scale.y / hostScale_);
 }
 
 // --- Tables ------------------------------------------------------------------------------------------------
@@ -120,7 +125,7 @@ TwBaseStyle::Tables TwBaseStyle::ReadTables() const {
         ReadColor(root, "maincolor" + TwString::FromInt32(i), tables.mainColors[i]);
     }
     tables.mainColors[4] = TwColor::FromHexString(root.GetRequiredAttribute("iconcolor"));
-    tables.scale = {ReadScale(root, "ResizeX"), ReadScale(root, "ResizeY")};
+    tables.scale = {ReadScale(root, "ResizeX") * hostScale_, ReadScale(root, "ResizeY") * hostScale_};
     ReadSizes(root, tables.scale, tables.defaultSizes, tables.minimalSizes);
     ReadMetrics(root, tables.scale, tables.metrics);
     for (Size* sizes : {tables.defaultSizes, tables.minimalSizes}) {

@@ -19,6 +19,9 @@ public:
     /// As `LoadDefinition` found them.
     virtual void SaveSettings(TwXMLItem& settings) const;
 
+    /// How much larger the host draws everything; the size that the user has chosen counts from there.
+    void SetHostScale(double scale);
+
     /// The four that the user chooses, and that of icons.
     TwColor GetMainColor(int index) const { return tables_.mainColors[index]; }
     TwVector2DT<double> GetScale() const { return tables_.scale; }
@@ -87,6 +90,7 @@ private:
     void ReadCursors();
 
     std::shared_ptr<TwStyleDefinition> definition_; // that was read last
+    double hostScale_ = 1;
     Tables tables_;
     Assets assets_;
     const TwCursorImage* cursors_[int(TwStdCursor::Count)]{};

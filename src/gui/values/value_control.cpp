@@ -1,6 +1,7 @@
 #include "gui/values/value_control.h"
 
 #include "gui/core/style.h"
+#include "gui/edit/text_dialog.h"
 #include "io/xml.h"
 
 #include <cmath>

@@ -6,7 +6,7 @@
 #include <functional>
 
 class TwEditTextDialog;
-class TwMenu;
+class TwWindow;
 
 /// Shows a value and lets the user change it. With a second value it edits an interval: the first one is its
 /// lower end.
@@ -66,5 +66,7 @@ private:
 
     std::unique_ptr<TwValue> value_, maximum_;
     Drag drag_;
+    std::unique_ptr<TwEditTextDialog> entry_;
+    std::unique_ptr<TwWindow> menu_;
     int shownMark_ = -1; // in pixels, more or less
 };

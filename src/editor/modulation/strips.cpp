@@ -1,0 +1,313 @@
+#include "editor/modulation/strips.h"
+
+#include "core/formatter.h"
+#include "gui/controls/button.h"
+#include "gui/controls/check_box.h"
+#include "gui/core/corner_layout.h"
+#include "gui/core/side_layout.h"
+#include "gui/values/value_kinds.h"
+#include "plugin/automation.h"
+#include "plugin/ui_link.h"
+#include "values/number_kinds.h"
+
+using Frame = TwAudioEffectPluginToAudioPluginAdapter;
+
+namespace {
+
+TwContent MakeText(const TwString& text, bool bold = false) {
+    TwContent content = TwContentData::FromText(text, TwTextMiddle | TwTextSingleLine);
+    if (bold) content->font = int(TwStdFont::Bold);
+    return content;
+}
+
+/// Adds a button without background in the button, at its right end.
+TwButton* AddPencil(TwButton* button) {
+    auto* const pencil = new TwButton(button, "Menu", IconContent(TwStdIcon::Pencil));
+    pencil->SetHelpText(Translate(
+        "<name><img icon=Pencil> button</name> shows <reference>smart learn</reference> menu. You can also "
+        "use "
+        "right mouse button. In smart learn mode the modulator does not work and rather records your "
+        "actions. You "
+        "can use every automatable parameter and use it normally. When you change a parameter, the plugin "
+        "associates it with the modulator and also records the interval of values you set.<p><example>For "
+        "example, "
+        "to record a frequency slider and make a modulator control it from 1Hz to 10Hz, just enable the "
+        "smart "
+        "learn mode, click the slider the move it from 1Hz to 10Hz. Then disable the learning mode by "
+        "clicking on "
+        "the button.</example>"));
+    (new TwLayoutRight(button))->AppendControl(pencil);
+    return pencil;
+}
+
+enum MenuId { Learn = 0, ClearAndLearn = 1, AttachController = 10, Reorder = 20 };
+
+} // namespace
+
+std::unique_ptr<TwMenu> ShowLearnMenu(TwControl& at, TwModulationDriver& driver,
+                                      const std::function<void(TwMenu&)>& add,
+                                      const std::function<void(int)>& chosen) {
+    if (driver.IsLearning()) {
+        driver.FinishLearn();
+        return nullptr;
+    }
+    auto menu = std::make_unique<TwMenu>(at);
+    menu->AddItem(Translate("Learn"), Translate("Records any parameters including ranges."), Learn,
+                  TwStdIcon::Pencil);
+    menu->AddItem(Translate("Clear & Learn"),
+                  Translate("Clears current parameters and then records parameters."), ClearAndLearn,
+                  TwStdIcon::Pencil);
+    if (add) add(*menu);
+    menu->Open(at, [&driver, chosen](int id) {
+        if (id <= ClearAndLearn)
+            driver.StartLearn(id == ClearAndLearn);
+        else if (chosen)
+            chosen(id);
+    });
+    return menu;
+}
+
+// Modulators.
+
+struct ModulatorStrip::Item final : TwEventTarget {
+    /// The modulator's switch, as its check box has it.
+    struct Switch {
+        explicit operator int32_t() const { return modulator.Get(TwLFO::Parameter::Enabled) != 0; }
+        Switch& operator=(int32_t on) {
+            modulator.SetEnabled(on != 0);
+            modulator.parameters[TwLFO::Parameter::Enabled].adapter->SendAllAutomation();
+            return *this;
+        }
+        TwLFO& modulator;
+    };
+
+    Item(ModulatorStrip& strip, int index)
+        : strip(strip), index(index), modulator(strip.frame_.modulators[index]), enabled{modulator} {}
+    void OnButton(const TwOnClickParams&) {
+        if (modulator.IsLearning())
+            modulator.FinishLearn();
+        else if (strip.windows_.openModulator)
+            strip.windows_.openModulator(index);
+    }
+    void OnMenu(const TwOnClickParams& params) {
+        menu = ShowLearnMenu(static_cast<TwControl&>(*params.sender), modulator);
+    }
+
+    ModulatorStrip& strip;
+    const int index;
+    TwLFO& modulator;
+    Switch enabled;
+    TwButton* button = nullptr;
+    TwCheckBox* box = nullptr;
+    std::unique_ptr<TwMenu> menu;
+};
+
+ModulatorStrip::ModulatorStrip(TwControl* parent, Frame& frame, const ModulationWindows& windows)
+    : TwContainer(parent, "LFOs"), frame_(frame), windows_(windows) {
+    auto* const row = new TwLayoutTop(this);
+    for (int i = 0; i < TwModulatorPresets::Count; ++i) {
+        Item& item = *items_.emplace_back(std::make_unique<Item>(*this, i));
+        item.button = new TwButton(this, Format("lfo{0}", i), MakeText({}));
+        item.button->OnClick.Connect<&Item::OnButton>(&item);
+        item.button->OnRightClick.Connect<&Item::OnMenu>(&item);
+        item.button->inDocumentation = i == 0;
+        item.button->SetHelpText(Translate("<name>Modulator button</name> displays settings of the "
+                                           "modulator. It also contains checkbox which you "
+                                           "can use to enable or disable the modulator. Click on it using "
+                                           "your right mouse button or use the "
+                                           "<reference><img icon=pencil> button</reference> to display "
+                                           "additional menu with learning capabilities "
+                                           "- <reference>Learn</reference> activates the learning mode, "
+                                           "<reference>Clear & learn</reference> also "
+                                           "deletes all associated parameters and then activates the "
+                                           "learning mode. After that every parameter "
+                                           "you touch will be associated to the modulator including the "
+                                           "range you moved. Learning mode is then "
+                                           "stopped by clicking the modulator button."));
+        row->AppendControl(item.button);
+
+        item.box = new TwCheckBox(item.button, Format("enable{0}", i), MakeText({}), &item.enabled);
+        item.box->layoutRatio = {0, 100};
+        (new TwLayoutLeft(item.button))->AppendControl(item.box);
+        TwButton* const pencil = AddPencil(item.button);
+        pencil->OnClick.Connect<&Item::OnMenu>(&item);
+        pencil->OnRightClick.Connect<&Item::OnMenu>(&item);
+    }
+    auto* const menu = new TwButton(this, "LFOMenu", IconContent(TwStdIcon::Process));
+    menu->layoutRatio.x = 0;
+    menu->SetHelpText(
+        Translate("<name><img icon=process> button</name> displays additional menu containing features "
+                  "for modulator presets and randomization."));
+    menu->onClick = [this, menu] { ShowMenu(*menu); };
+    row->AppendControl(menu);
+    Update();
+}
+
+ModulatorStrip::~ModulatorStrip() { DeleteChildren(); }
+
+void ModulatorStrip::OnRefresh(const TwOnItemParams<uint32_t>& params) {
+    if (params.item & (TwUILink::ModulatorButtons | TwUILink::Layout)) Update();
+}
+
+void ModulatorStrip::Update() {
+    for (const auto& item : items_) {
+        const bool isLearning = item->modulator.IsLearning();
+        item->button->SetContent(
+            MakeText(isLearning ? TwString("REC") : Format("Modulator {0}", item->index + 1), isLearning));
+        item->box->Invalidate();
+    }
+}
+
+void ModulatorStrip::ShowMenu(TwControl& at) {
+    enum { Presets = 0, Randomize = 2, RandomizeEnabled = 3, Enable = 5 };
+    menu_ = std::make_unique<TwMenu>(at);
+    menu_->AddItem(Translate("Enable modulators"), Translate("Enables or disables the modulators."), Enable,
+                   frame_.modulatorsEnabled ? TwStdIcon::CheckBoxOn : TwStdIcon::CheckBoxOff);
+    menu_
+        ->AddItem(Translate("Randomize"),
+                  Translate("Generates random settings for the modulators using full randomization."),
+                  Randomize, TwStdIcon::Process)
+        .enabled = windows_.randomizeModulators != nullptr;
+    menu_
+        ->AddItem(Translate("Randomize (only enabled)"),
+                  Translate("Generates random settings, but only for enabled modulators."), RandomizeEnabled,
+                  TwStdIcon::Process)
+        .enabled = windows_.randomizeModulators != nullptr;
+    menu_->AddItem(Translate("Presets"), Translate("Shows modulator presets."), Presets, TwStdIcon::Load)
+        .enabled = windows_.openModulatorPresets != nullptr;
+    menu_->Open(at, [this](int id) {
+        switch (id) {
+        case Enable: frame_.SetModulatorsEnabled(!frame_.modulatorsEnabled); break;
+        case Randomize:
+        case RandomizeEnabled: windows_.randomizeModulators(id == RandomizeEnabled); break;
+        case Presets: windows_.openModulatorPresets(); break;
+        }
+    });
+}
+
+// Multiparameters.
+
+struct MultiParameterStrip::Item final : TwEventTarget {
+    /// The value of the multiparameter: changing it moves the parameters and tells the host.
+    struct Value {
+        explicit operator double() const { return parameter.value.Get(); }
+        Value& operator=(double value) {
+            parameter.value.Set(value);
+            parameter.Apply(true);
+            return *this;
+        }
+        TwMultiParameter& parameter;
+    };
+
+    Item(MultiParameterStrip& strip, int index)
+        : strip(strip), index(index), parameter(strip.frame_.multiParameters[index]), value{parameter} {}
+    void OnButton(const TwOnClickParams&) {
+        if (parameter.IsLearning())
+            parameter.FinishLearn();
+        else if (strip.windows_.openMultiParameter)
+            strip.windows_.openMultiParameter(index);
+    }
+    void OnMenu(const TwOnClickParams& params);
+    void OnSwitch(const TwOnClickParams&) { parameter.Press(); }
+    void OnAutomated(const TwOnNotifyParams&) { strip.UpdateValue(*this); }
+
+    MultiParameterStrip& strip;
+    const int index;
+    TwMultiParameter& parameter;
+    Value value;
+    TwButton *button = nullptr, *switchButton = nullptr;
+    TwControlValue* tracker = nullptr;
+    std::unique_ptr<TwMenu> menu;
+};
+
+void MultiParameterStrip::Item::OnMenu(const TwOnClickParams& params) {
+    const auto add = [this](TwMenu& entries) {
+        entries
+            .AddItem(Translate("Attach MIDI controller"),
+                     Translate("Opens MIDI settings, selects a free parameter and activates MIDI learn."),
+                     AttachController, TwStdIcon::Process)
+            .enabled = strip.windows_.attachMIDIController != nullptr;
+        entries.AddSeparator();
+        for (int i = 0; i < int(std::size(strip.frame_.multiParameters)); ++i)
+            entries.AddItem(Format("Reorder -> Multiparameter {0}", i + 1), Reorder + i, TwStdIcon::Process)
+                .enabled = i != index;
+    };
+    menu = ShowLearnMenu(static_cast<TwControl&>(*params.sender), parameter, add, [this](int id) {
+        if (id == AttachController) return strip.windows_.attachMIDIController(index);
+        const Frame::SettingsAccess access(strip.frame_, Frame::SettingsAccess::Reading);
+        TwMultiParameter::Reorder(strip.frame_.multiParameters, index, id - Reorder);
+    });
+}
+
+MultiParameterStrip::MultiParameterStrip(TwControl* parent, Frame& frame, const ModulationWindows& windows)
+    : TwContainer(parent, "MultiParameters"), frame_(frame), windows_(windows) {
+    auto* const row = new TwLayoutTop(this);
+    const TwContent on = IconContent(TwStdIcon::Enable), off = IconContent(TwStdIcon::Enable);
+    off->imageAlpha = 127;
+    for (int i = 0; i < int(std::size(frame.multiParameters)); ++i) {
+        Item& item = *items_.emplace_back(std::make_unique<Item>(*this, i));
+        item.button = new TwButton(this, Format("multiparam{0}", i), MakeText({}));
+        item.button->OnClick.Connect<&Item::OnButton>(&item);
+        item.button->OnRightClick.Connect<&Item::OnMenu>(&item);
+        item.button->inDocumentation = i == 0;
+        item.button->SetHelpText(Translate(
+            "<name>Multiparameter button</name> displays settings of the multiparameter. Click on it using "
+            "your "
+            "right mouse button or use the <reference><img icon=pencil> button</reference> to display "
+            "additional "
+            "menu with learning capabilities: <reference>Learn</reference> records every parameter you touch "
+            "from "
+            "then on, with the range you moved, <reference>Clear & learn</reference> removes all associated "
+            "parameters first. Click the button again to stop learning."));
+        row->AppendControl(item.button);
+        TwButton* const pencil = AddPencil(item.button);
+        pencil->SetControlType(TwControlType::NoBackground);
+        pencil->inDocumentation = i == 0;
+        pencil->OnClick.Connect<&Item::OnMenu>(&item);
+        pencil->OnRightClick.Connect<&Item::OnMenu>(&item);
+
+        auto* const editors = new TwContainer(item.button, "Editors");
+        (new TwLayoutBottom(item.button))->AppendControl(editors);
+        auto value = std::make_unique<TwValuePercents>(&item.value);
+        value->textCallback = [&item](const TwString& text) {
+            if (text.IsEmpty()) return item.parameter.GetCurrentValueText();
+            item.parameter.SetValueText(text);
+            return TwString();
+        };
+        item.tracker = new TwTracker(editors, "value", std::move(value));
+        item.tracker->layoutRatio.y = 100;
+        item.switchButton = new TwButton(editors, "switch", off);
+        item.switchButton->SetSwitchedContent(on);
+        item.switchButton->OnClick.Connect<&Item::OnSwitch>(&item);
+        auto* const place = new TwLayoutSwitch(editors);
+        place->AppendControl(item.tracker);
+        place->AppendControl(item.switchButton);
+        item.parameter.value.adapter->changed.Connect<&Item::OnAutomated>(&item);
+    }
+    Update();
+}
+
+MultiParameterStrip::~MultiParameterStrip() { DeleteChildren(); }
+
+void MultiParameterStrip::OnRefresh(const TwOnItemParams<uint32_t>& params) {
+    if (params.item & (TwUILink::MultiParameterControls | TwUILink::Layout)) Update();
+}
+
+void MultiParameterStrip::Update() {
+    for (const auto& item : items_) {
+        const bool isLearning = item->parameter.IsLearning();
+        TwString name = item->parameter.name;
+        if (name.IsEmpty()) name = Format("Multiparameter {0}", item->index + 1);
+        item->button->SetContent(MakeText(isLearning ? TwString("REC") : name, isLearning));
+        const int mode = item->parameter.mode;
+        const bool isSwitch = mode == TwMultiParameter::Switch || mode == TwMultiParameter::Trigger;
+        item->tracker->SetVisible(!isSwitch);
+        item->switchButton->SetVisible(isSwitch);
+        UpdateValue(*item);
+    }
+}
+
+void MultiParameterStrip::UpdateValue(Item& item) {
+    item.switchButton->SetSwitched(item.parameter.IsOn());
+    item.tracker->Actualise();
+}

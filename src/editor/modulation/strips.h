@@ -1,0 +1,66 @@
+// The rows of modulators and multiparameters at the bottom of the editor.
+#pragma once
+
+#include "gui/core/panels.h"
+#include "gui/items/menu.h"
+#include "plugin/frame/frame.h"
+
+class TwButton;
+class TwCheckBox;
+class TwControlValue;
+
+/// What opens from these rows. Whoever builds the editor sets it; a button without is disabled.
+struct ModulationWindows {
+    std::function<void(int index)> openModulator, openMultiParameter;
+    std::function<void(int multiParameter)> attachMIDIController;
+    std::function<void()> openModulatorPresets;
+    std::function<void(bool onlyEnabled)> randomizeModulators;
+};
+
+/// A button for each modulator, with a switch and a menu for learning, and one for what concerns them all.
+class ModulatorStrip : public TwContainer {
+public:
+    ModulatorStrip(TwControl* parent, TwAudioEffectPluginToAudioPluginAdapter& frame,
+                   const ModulationWindows& windows);
+    ~ModulatorStrip() override;
+
+    /// For `TwFrameEditor::Refresh`.
+    void OnRefresh(const TwOnItemParams<uint32_t>& params);
+
+private:
+    struct Item;
+
+    void Update();
+    void ShowMenu(TwControl& at);
+
+    TwAudioEffectPluginToAudioPluginAdapter& frame_;
+    const ModulationWindows windows_;
+    std::vector<std::unique_ptr<Item>> items_;
+    std::unique_ptr<TwMenu> menu_;
+};
+
+/// A button for each multiparameter, with its value or its switch.
+class MultiParameterStrip : public TwContainer {
+public:
+    MultiParameterStrip(TwControl* parent, TwAudioEffectPluginToAudioPluginAdapter& frame,
+                        const ModulationWindows& windows);
+    ~MultiParameterStrip() override;
+
+    void OnRefresh(const TwOnItemParams<uint32_t>& params);
+
+private:
+    struct Item;
+
+    void Update();
+    void UpdateValue(Item& item);
+
+    TwAudioEffectPluginToAudioPluginAdapter& frame_;
+    const ModulationWindows windows_;
+    std::vector<std::unique_ptr<Item>> items_;
+};
+
+/// The menu that starts learning, at a control. When the driver is learning it ends that instead. `add`
+/// brings further entries, whose choice goes to `chosen`.
+std::unique_ptr<TwMenu> ShowLearnMenu(TwControl& at, TwModulationDriver& driver,
+                                      const std::function<void(TwMenu&)>& add = {},
+                                      const std::function<void(int)>& chosen = {});

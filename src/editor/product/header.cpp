@@ -1,0 +1,188 @@
+#include "editor/product/header.h"
+
+#include "core/formatter.h"
+#include "gui/controls/button.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/panels.h"
+#include "gui/core/side_layout.h"
+#include "gui/core/style.h"
+#include "gui/system/clipboard.h"
+#include "gui/values/selector.h"
+#include "gui/values/value_kinds.h"
+#include "plugin/channel_mode.h"
+#include "plugin/frame/preferences.h"
+#include "plugin/ui_link.h"
+#include "values/list_value.h"
+#include "values/number.h"
+
+namespace {
+
+constexpr const char* SlotNames[] = {"A", "B", "C", "D", "E", "F", "G", "H"};
+const TwString SettingsFormat = "TwAudioPluginSettings"; // on the clipboard
+
+TwContent MakeText(const TwString& text) {
+    return TwContentData::FromText(text, TwTextMiddle | TwTextSingleLine);
+}
+
+} // namespace
+
+ProductHeader::GainCompensation& ProductHeader::GainCompensation::operator=(bool on) {
+    using Access = TwAudioEffectPluginToAudioPluginAdapter::SettingsAccess;
+    const Access access(plugin, Access::Changing);
+    plugin.gainCompensation = on;
+    return *this;
+}
+
+ProductHeader::ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plugin, const Windows& windows)
+    : window_(window), plugin_(plugin), windows_(windows) {
+    channelMode_ = &AddCaptionButton("ChannelMode", {});
+    channelMode_->OnClick.Connect<&ProductHeader::OnChannelMode>(this);
+    TwCaptionButton& settings = AddCaptionButton("settings", Translate("Settings"));
+    settings.separated = true;
+    settings.enabled = windows.openMainMenu != nullptr;
+    settings.OnClick.Connect<&ProductHeader::OnSettings>(this);
+    TwCaptionButton& random = AddCaptionButton("random", Translate("Random"));
+    random.separated = true;
+    random.OnClick.Connect<&ProductHeader::OnRandom>(this);
+    window_.MoveLastCaptionButtonTo(0);
+    CreateColumn();
+    Update();
+}
+
+TwCaptionButton& ProductHeader::AddCaptionButton(const char* name, const TwString& text) {
+    auto button = std::make_unique<TwCaptionButton>(TwString::Literal(name), MakeText(text));
+    TwCaptionButton& added = *button;
+    window_.AddCaptionButton(std::move(button));
+    return added;
+}
+
+void ProductHeader::CreateColumn() {
+    auto* const column = new TwContainer(&window_, "container");
+    (new TwLayoutRight(&window_))->AppendControl(column);
+    window_.MoveLastLayoutTo(0);
+    constexpr int ControlHeight = 24;
+
+    auto factor = std::make_unique<TwValueNumber<int32_t>>(&upsamplingFactor_, 1, 16);
+    factor->format = "{0}x";
+    factor->defaultValue = 1;
+    auto* const upsampling = new TwSwitcher(column, "upsampling", std::move(factor));
+    upsampling->SetControlType(TwControlType::Button);
+    upsampling->SetButtonsVisible(false);
+    upsampling->minimalClientSize.y = ControlHeight;
+    (new TwLayoutBottom(column))->AppendControl(upsampling);
+    upsampling_ = upsampling;
+
+    auto* const rows = new TwLayoutVertical(column);
+    const auto add = [&](const char* name, TwContent content, std::function<void()> click) {
+        auto* const button = new TwButton(column, TwString::Literal(name), std::move(content));
+        button->layoutRatio.y = 0;
+        button->minimalClientSize.y = ControlHeight;
+        button->onClick = std::move(click);
+        rows->AppendControl(button);
+        return button;
+    };
+    gainButton_ = add("AGC", MakeText("AGC"), {});
+    gainButton_->switchable = true;
+    gainButton_->SetSwitchedLink(&gainCompensation_);
+    TwContent on = MakeText("AGC");
+    on->textColor = int(TwStdColor::Green);
+    gainButton_->SetSwitchedContent(on);
+    if (plugin_.ApplyGainCorrection(1.0)) { // there is a parameter that it could set
+        TwButton* const set = add("SetAGC", MakeText(Translate("Set")), windows_.setGain);
+        set->SetEnabled(windows_.setGain != nullptr);
+        set->SetHelpText(Translate(
+            "<name>Set button</name> uses AGC (automatic gain compensation) processor to calculate ideal "
+            "output "
+            "gain to make the output audio loudness equal to the input level. If AGC is turned on, you can "
+            "turn it "
+            "off afterwards. If AGC is turned off, clicking this button will temporarily enable it. To "
+            "ensure "
+            "correct results, you should feed the plugin some \"universal\" signal, white noise in most "
+            "cases. Note "
+            "however that the resulting output gain will probably not fix all cases, and in many cases (e.g. "
+            "tremolo) this is even not desired."));
+    }
+
+    slots_ = new TwSelector(column, "presets",
+                            std::make_unique<TwValueList>(&slot_, SlotNames, int(std::size(SlotNames))));
+    slots_->SetFont(TwStdFont::Bold);
+    slots_->isVertical = true;
+    rows->AppendControl(slots_);
+
+    add("AH", MakeText("A/B"),
+        [this] {
+            const int previous = plugin_.GetPreviousSlot();
+            plugin_.SelectSettings(previous < 0 ? 1 : previous);
+        })
+        ->SetHelpText(Translate(
+            "<name>A/B button</name> switches between this and previous preset. You can do the same thing by "
+            "clicking on particular preset, but this makes it easier letting you close your eyes and listen, "
+            "hence "
+            "avoiding prejudice."));
+    add("Morph", IconContent(TwStdIcon::Arrow), windows_.openMorphing)
+        ->SetEnabled(windows_.openMorphing != nullptr);
+    add("copy", IconContent(TwStdIcon::ClipboardCopy), [this] { Copy(); })
+        ->SetHelpText(
+            Translate("<name><img icon=clipboardcopy> button</name> copies current settings to clipboard. "
+                      "Other presets and upsampling settings are not copied."));
+    add("paste", IconContent(TwStdIcon::ClipboardPaste), [this] { tasks_.Start(Paste()); })
+        ->SetHelpText(Translate("<name><img icon=clipboardpaste> button</name> pastes settings from "
+                                "clipboard into current preset."));
+}
+
+void ProductHeader::OnRefresh(const TwOnItemParams<uint32_t>& params) {
+    if (params.item & (TwUILink::Header | TwUILink::Processing)) Update();
+}
+
+void ProductHeader::Update() {
+    const TwString mode = TwString::Literal(TwChannelModes[plugin_.channelMode].shortName);
+    if (!(channelMode_->content->text == mode)) {
+        channelMode_->content = MakeText(mode);
+        window_.Relayout();
+    }
+    upsampling_->Actualise();
+    slots_->Actualise();
+    gainButton_->Invalidate();
+}
+
+// What the buttons do.
+
+void ProductHeader::OnRandom(const TwOnItemParams<TwCaptionButton*>&) {
+    using Plugin = TwTarnwellAudioEffectPlugin;
+    const uint8_t keys = window_.GetGui().GetPointer().state;
+    if (keys & TwSystemEvent::Shift) return plugin_.UndoRandomize();
+    plugin_.Randomize(keys & TwSystemEvent::Ctrl  ? Plugin::Randomness::Slight
+                      : keys & TwSystemEvent::Alt ? Plugin::Randomness::Full
+                                                  : Plugin::Randomness::FromPresets);
+}
+
+void ProductHeader::OnChannelMode(const TwOnItemParams<TwCaptionButton*>& params) {
+    menu_ = std::make_unique<TwMenu>(window_);
+    for (int mode = 0; mode < TwChannelModeCount; ++mode) {
+        TwMenuItem& item = menu_->AddItem(MarkupContent(GetChannelModeHelp(mode)), mode);
+        item.enabled = mode != TwChannelMode::Surround || TwPreferences::GetSurroundMode();
+    }
+    menu_->Open(*window_.GetStyle().GetCaptionButtonControl(*params.item),
+                [this](int mode) { plugin_.SetChannelMode(mode); });
+}
+
+void ProductHeader::OnSettings(const TwOnItemParams<TwCaptionButton*>& params) {
+    windows_.openMainMenu(*window_.GetStyle().GetCaptionButtonControl(*params.item));
+}
+
+void ProductHeader::Copy() {
+    TwXMLItem settings(SettingsFormat);
+    {
+        using Access = TwAudioEffectPluginToAudioPluginAdapter::SettingsAccess;
+        const Access access(plugin_, Access::Reading);
+        plugin_.StoreSettings({true, &settings});
+    }
+    CopyToClipboard(window_.GetGui(), SettingsFormat, settings);
+}
+
+TwTask<> ProductHeader::Paste() {
+    TwXMLItem settings = co_await ReadClipboardItem(window_.GetGui(), SettingsFormat);
+    // An empty document would count as one with all values at their defaults.
+    if (settings.GetSubItems().Count() + settings.GetAttributes().Count() > 0)
+        plugin_.LoadPreset(settings, true);
+}

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "gui/core/window.h"
+#include "gui/items/menu.h"
+#include "gui/system/task.h"
+#include "product/tarnwell_plugin.h"
+
+class TwButton;
+class TwCaptionButton;
+class TwControlValue;
+class TwSelector;
+
+/// What the product adds to the editor of the frame: buttons in the caption, and at the right edge a column
+/// with up-sampling, gain compensation and the settings "A" to "H". It belongs to the window.
+class ProductHeader : public TwEventTarget {
+public:
+    /// Opened by later parts of the editor; a button without is disabled.
+    struct Windows {
+        std::function<void(TwControl& at)> openMainMenu;
+        std::function<void()> openMorphing;
+        std::function<void()> setGain;
+    };
+    ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plugin, const Windows& windows);
+
+    /// For `TwFrameEditor::Refresh`.
+    void OnRefresh(const TwOnItemParams<uint32_t>& params);
+
+private:
+    /// The factor of up-sampling, as its control has it.
+    struct Upsampling {
+        explicit operator int32_t() const { return plugin.GetUpsamplingFactor(); }
+        Upsampling& operator=(int32_t factor) {
+            plugin.SetUpsamplingFactor(factor);
+            return *this;
+        }
+        TwTarnwellAudioEffectPlugin& plugin;
+    };
+    struct GainCompensation {
+        explicit operator bool() const { return plugin.gainCompensation; }
+        GainCompensation& operator=(bool on);
+        TwTarnwellAudioEffectPlugin& plugin;
+    };
+    struct Slot {
+        explicit operator int32_t() const { return plugin.GetCurrentSlot(); }
+        Slot& operator=(int32_t slot) {
+            plugin.SelectSettings(slot);
+            return *this;
+        }
+        TwTarnwellAudioEffectPlugin& plugin;
+    };
+
+    TwCaptionButton& AddCaptionButton(const char* name, const TwString& text);
+    void CreateColumn();
+    void Update();
+    void OnRandom(const TwOnItemParams<TwCaptionButton*>&);
+    void OnChannelMode(const TwOnItemParams<TwCaptionButton*>&);
+    void OnSettings(const TwOnItemParams<TwCaptionButton*>&);
+    void Copy();
+    TwTask<> Paste();
+
+    TwWindow& window_;
+    TwTarnwellAudioEffectPlugin& plugin_;
+    const Windows windows_;
+    Upsampling upsamplingFactor_{plugin_};
+    GainCompensation gainCompensation_{plugin_};
+    Slot slot_{plugin_};
+    TwCaptionButton* channelMode_ = nullptr;
+    TwControlValue* upsampling_ = nullptr;
+    TwSelector* slots_ = nullptr;
+    TwButton* gainButton_ = nullptr;
+    std::unique_ptr<TwMenu> menu_;
+    TwTasks tasks_;
+};
