@@ -238,6 +238,18 @@ void MeasureSwitches(const char* plugin, int frames) {
             largest.Add(Measure(player, [&] { player.track.plugin->loadState(state); }));
         Print("a state loaded", largest);
     }
+    {
+        Player player(plugin, frames);
+        player.Play(0.5);
+        Change largest;
+        for (const char* mode : {"Mono + Stereo", "Left + Right"})
+            largest.Add(Measure(player, [&] {
+                player.Edit([&](TwXMLItem& settings) {
+                    settings.SetAttribute("ChannelMode", TwString::Literal(mode));
+                });
+            }));
+        Print("a state with another channel mode", largest);
+    }
 }
 
 void MeasureGlides(const char* plugin) {

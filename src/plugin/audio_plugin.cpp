@@ -42,6 +42,7 @@ TwAudioPlugin::BlockLocks::~BlockLocks() {
 // Another thread may be loading settings, and sets the processing up at its end.
 void TwAudioPlugin::SetSampleRate(double rate) {
     const SetupLocks locks(*this);
+    seam_.Forget();
     hostSampleRate_ = rate;
     sampleRate = upsamplingFactor_ * rate;
 }
@@ -60,6 +61,7 @@ void TwAudioPlugin::SetChannelCounts(int inputs, int outputs) {
         hostOutputs_ = outputs;
         if (inUse == channelsInUse_) return;
         channelsInUse_ = inUse;
+        seam_.Forget();
     }
     InitProcessing();
 }
@@ -170,6 +172,7 @@ void TwAudioPlugin::SetUpLayout() {
     Reserve(largestBlock_);
     if (layout.gainCompensation) agc_.Setup(hostSampleRate_, layout.channels, layout.latency, largestBlock_);
     ClearSignal();
+    seam_.Break();
     fade_ = std::max(static_cast<int>(0.01 * hostSampleRate_), 1);
     bypassing_ = bypassed_ = bypass;
     effectShare_ = bypass ? 0 : fade_;
@@ -213,6 +216,7 @@ void TwAudioPlugin::DeliverNote(const TwMIDINote& note) { Deliver({note}); }
 
 void TwAudioPlugin::ReleaseKeys() {
     const SetupLocks locks(*this);
+    seam_.Forget();
     pedalDown = false;
     ProcessAllNotesOff(0, songPosition);
 }

@@ -97,7 +97,13 @@ void TwAudioPlugin::ProcessAudio(const float* const* inputs, float* const* outpu
     } catch (...) {
         SwallowException("TwAudioPlugin::ProcessAudio");
     }
-    if (replacing) ForEachOutput(outputs, [&](int, float* target) { std::fill_n(target, count, 0.0f); });
+    if (!replacing) return;
+    seam_.BeginBlock(false);
+    ForEachOutput(outputs, [&](int i, float* target) {
+        std::fill_n(target, count, 0.0f);
+        seam_.Join(i, target, count);
+    });
+    seam_.EndBlock(count);
 }
 
 TwAudioPlugin::Block TwAudioPlugin::RunBlock(const float* const* inputs, float* const* outputs, int count,
@@ -140,12 +146,16 @@ void TwAudioPlugin::CopyInputs(const float* const* inputs, int count) {
 }
 
 void TwAudioPlugin::CopyOutputs(float* const* outputs, int count, bool replacing) {
+    seam_.BeginBlock(true);
     ForEachOutput(outputs, [&](int i, float* target) {
         if (replacing) std::fill_n(target, count, 0.0f);
         if (!IsUsed(i)) return;
-        const float* source = entries_[i].output.begin();
-        for (int k = 0; k < count; ++k) target[k] += Clean(source[k]);
+        float* source = entries_[i].output.begin();
+        std::transform(source, source + count, source, Clean);
+        seam_.Join(i, source, count);
+        for (int k = 0; k < count; ++k) target[k] += source[k];
     });
+    seam_.EndBlock(count);
 }
 
 /// The outputs become the inputs, as late as the plug-in makes them.

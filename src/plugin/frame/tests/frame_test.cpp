@@ -100,10 +100,14 @@ TEST_F(FrameTest, NamesItsChannels) {
 TEST_F(FrameTest, AFailingEffectIsSilentAndComesBack) {
     Frame frame;
     EXPECT_FLOAT_EQ(frame.Process(0.5f), 0.5f);
+    const auto afterAMoment = [&] {
+        for (int i = 0; i < 2; ++i) frame.Process(0.5f);
+        return frame.Process(0.5f);
+    };
     frame.Effect().fails = true;
-    EXPECT_EQ(frame.Process(0.5f), 0.0f);
+    EXPECT_EQ(afterAMoment(), 0.0f);
     frame.Effect().fails = false;
-    EXPECT_FLOAT_EQ(frame.Process(0.5f), 0.5f);
+    EXPECT_FLOAT_EQ(afterAMoment(), 0.5f);
 }
 
 TEST_F(FrameTest, LeavingTheBypassPlaysNothingOld) {
