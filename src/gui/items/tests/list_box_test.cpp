@@ -171,4 +171,26 @@ TEST_F(Lists, StateNamesRowsByTheirText) {
     EXPECT_EQ(list->Find("TAKE.wav"), list->GetCount() - 2);
 }
 
+TEST_F(Lists, ChecksMayBelongToOthers) {
+    struct Switch : TwItem {
+        explicit Switch(bool& isOn) : isOn(isOn) {}
+        TwContent GetContent() const override { return TwContentData::FromText("Switch", 24); }
+        int GetCheck() const override { return isOn; }
+        void SetCheck(int check) override { isOn = check != 0; }
+        bool& isOn;
+    };
+    list->itemChecks = true;
+    Open(0);
+    bool isOn = false;
+    list->AddItem(std::make_unique<Switch>(isOn));
+    EXPECT_EQ(Click(0, 0, 12), "check0 0 ");
+    EXPECT_TRUE(isOn);
+    TwXMLItem state;
+    struct Access : TwListBox {
+        using TwListBox::RestoreState;
+    };
+    (list->*&Access::RestoreState)(state); // of a window that was closed in another project
+    EXPECT_TRUE(isOn);
+}
+
 } // namespace
