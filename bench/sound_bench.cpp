@@ -31,16 +31,12 @@ struct Sources {
     std::function<double(int64_t)> carrier, modulator;
 };
 
-double Sine(int64_t time, double frequency) {
-    return std::sin(2 * M_PI * frequency / Rate * static_cast<double>(time));
-}
-double Saw(int64_t time, double frequency) {
-    return 2 * std::fmod(static_cast<double>(time) * frequency / Rate, 1.0) - 1;
-}
+double Sine(int64_t time, double frequency) { return std::sin(2 * M_PI * frequency / Rate * double(time)); }
+double Saw(int64_t time, double frequency) { return 2 * std::fmod(double(time) * frequency / Rate, 1.0) - 1; }
 double Noise(int64_t time) {
-    uint64_t x = static_cast<uint64_t>(time) * 0x9E3779B97F4A7C15u;
+    uint64_t x = uint64_t(time) * 0x9E3779B97F4A7C15u;
     x = (x ^ x >> 30) * 0xBF58476D1CE4E5B9u;
-    return static_cast<double>(static_cast<int64_t>(x ^ x >> 27)) / 0x1p63;
+    return double(int64_t(x ^ x >> 27)) / 0x1p63;
 }
 
 const Sources LowSines = {
@@ -52,7 +48,7 @@ double Decibels(double ratio) { return 20 * std::log10(std::max(ratio, 1e-9)); }
 double Peak(const Sound& sound, size_t first = 0, size_t last = SIZE_MAX) {
     double peak = 0;
     for (size_t i = first; i < std::min(last, sound.size()); ++i)
-        peak = std::max(peak, std::fabs(static_cast<double>(sound[i])));
+        peak = std::max(peak, std::fabs(double(sound[i])));
     return peak;
 }
 
@@ -62,7 +58,7 @@ Sound HighPart(const Sound& sound) {
     TwIIRFilter states[10];
     DesignHighPassCascade(filter, 5000, Rate, 6);
     Sound high(sound.size());
-    ProcessBiquadCascade(filter, states, sound.data(), high.data(), static_cast<int>(sound.size()));
+    ProcessBiquadCascade(filter, states, sound.data(), high.data(), int(sound.size()));
     return high;
 }
 
@@ -77,7 +73,7 @@ public:
     int Find(const std::string& name) const {
         const auto found = std::ranges::find(parameters_, name, &host::Parameter::name);
         if (found == parameters_.end()) throw host::Error("There is no parameter " + name + ".");
-        return static_cast<int>(found - parameters_.begin());
+        return int(found - parameters_.begin());
     }
     void Set(const std::string& name, double value) { track.plugin->automate(Find(name), value); }
     /// Changes the document that holds the settings.
@@ -94,10 +90,8 @@ public:
         for (int done = 0; done < seconds * Rate; done += frames_) {
             track.feed(frames_);
             for (int i = 0; i < frames_; ++i, ++time_) {
-                for (float* channel : track.block.inputs[0])
-                    channel[i] = static_cast<float>(sources.carrier(time_));
-                for (float* channel : track.block.inputs[1])
-                    channel[i] = static_cast<float>(sources.modulator(time_));
+                for (float* channel : track.block.inputs[0]) channel[i] = float(sources.carrier(time_));
+                for (float* channel : track.block.inputs[1]) channel[i] = float(sources.modulator(time_));
             }
             track.process();
             const float* left = track.block.outputs[0][0];
@@ -132,7 +126,7 @@ Change Measure(Player& player, const std::function<void()>& change,
                const std::function<void()>& again = nullptr) {
     constexpr int Before = 24000;
     Sound sound = player.Play(Before / Rate);
-    const int start = static_cast<int>(sound.size());
+    const int start = int(sound.size());
     const auto go = [&](const std::function<void()>& step, double seconds) {
         step();
         const Sound after = player.Play(seconds);
@@ -151,9 +145,9 @@ Change Measure(Player& player, const std::function<void()>& change,
     Change result;
     result.click = Peak(high, start - 100, end) / peak;
     result.settled = std::max(Peak(high, start / 2, start - 100), Peak(high, end)) / peak;
-    const double loudness = std::min(power(start - Period), power(static_cast<int>(end)));
+    const double loudness = std::min(power(start - Period), power(int(end)));
     if (loudness > 0.01 * peak)
-        for (int first = start - Period; first < static_cast<int>(end); first += 48)
+        for (int first = start - Period; first < int(end); first += 48)
             result.hole = std::min(result.hole, power(first) / loudness);
     return result;
 }
@@ -289,8 +283,8 @@ double Voice(int64_t time) { return 0.5 * Noise(time) * (0.6 + 0.4 * Sine(time, 
 void MeasureBursts(const char* plugin) {
     std::printf("\n| whitening                          | onset | held |\n|---|---|---|\n");
     const Sources stabs = {[](int64_t t) { return Sounds(t) ? Chord(t) : 0.0; }, Voice};
-    const Sources drums = {
-        [](int64_t t) { return 0.8 * Noise(t) * std::exp(-static_cast<double>(t % 24000) / 2000); }, Voice};
+    const Sources drums = {[](int64_t t) { return 0.8 * Noise(t) * std::exp(-double(t % 24000) / 2000); },
+                           Voice};
     const struct {
         const char* name;
         const Sources& sources;
@@ -309,7 +303,7 @@ void MeasureBursts(const char* plugin) {
         if (each.freeze) player.Set("Detector - Freeze", 1);
         const int64_t start = player.Time();
         const Sound sound = player.Play(1.0, each.sources);
-        const auto at = [&](double seconds) { return static_cast<size_t>(seconds * Rate) - start; };
+        const auto at = [&](double seconds) { return size_t(seconds * Rate) - start; };
         std::printf("| %-34s | %5.1f | %5.1f |\n", each.name, Decibels(Peak(sound, 0, at(1.9))),
                     Decibels(Peak(sound, at(1.8), at(1.99))));
     }
@@ -323,8 +317,7 @@ void MeasureBursts(const char* plugin) {
         player.Play(1, tone);
         const Sound sound = player.Play(1, tone);
         const double power = std::inner_product(sound.begin(), sound.end(), sound.begin(), 0.0);
-        std::printf("| %-31g Hz | %5.2f |\n", pitch,
-                    10 * std::log10(power / static_cast<double>(sound.size())));
+        std::printf("| %-31g Hz | %5.2f |\n", pitch, 10 * std::log10(power / double(sound.size())));
     }
 }
 

@@ -49,8 +49,8 @@ public:
         uint32_t random = 1;
         for (int i = 0; i < Length; ++i) {
             random = random * 1664525 + 1013904223;
-            carrier_[i] = setup.level * static_cast<float>(2 * std::fmod(i * 110 / SampleRate, 1.0) - 1);
-            modulator_[i] = setup.level * static_cast<int32_t>(random) / 2147483648.0f;
+            carrier_[i] = setup.level * float(2 * std::fmod(i * 110 / SampleRate, 1.0) - 1);
+            modulator_[i] = setup.level * int32_t(random) / 2147483648.0f;
         }
     }
 

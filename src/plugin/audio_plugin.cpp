@@ -92,7 +92,7 @@ int TwAudioPlugin::GetProcessingInputChannelCount() const {
     const TwChannelMode& mode = TwChannelModes[channelMode];
     const int inUse = GetChannelsInUse();
     if (channelMode == TwChannelMode::Surround)
-        return static_cast<int>(std::count(surroundChannels, surroundChannels + inUse, true));
+        return int(std::count(surroundChannels, surroundChannels + inUse, true));
     return mode.needsBothInputs && GetOutputChannelCount() != 2 ? inUse : std::min(inUse, mode.inputs);
 }
 
@@ -141,8 +141,7 @@ TwAudioPlugin::Layout TwAudioPlugin::MakeLayout() {
     layout.outputBuses = std::min(GetOutputBusCount(), MaxBuses);
     layout.factor = upsamplingFactor_;
     std::copy(std::begin(surroundChannels), std::end(surroundChannels), layout.surround);
-    layout.surroundCount =
-        static_cast<int>(std::count(surroundChannels, surroundChannels + layout.channels, true));
+    layout.surroundCount = int(std::count(surroundChannels, surroundChannels + layout.channels, true));
     layout.gainCompensation = gainCompensation;
     layout.sampleRate = hostSampleRate_;
     layout.latency = GetLatency();
@@ -173,7 +172,7 @@ void TwAudioPlugin::SetUpLayout() {
     if (layout.gainCompensation) agc_.Setup(hostSampleRate_, layout.channels, layout.latency, largestBlock_);
     ClearSignal();
     seam_.Break();
-    fade_ = std::max(static_cast<int>(0.01 * hostSampleRate_), 1);
+    fade_ = std::max(int(0.01 * hostSampleRate_), 1);
     bypassing_ = bypassed_ = bypass;
     effectShare_ = bypass ? 0 : fade_;
     passing_ = 0;

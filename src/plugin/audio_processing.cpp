@@ -233,7 +233,7 @@ void TwAudioPlugin::FadeBypass(int count) {
             i < layout_.inputBuses * BusStride ? entries_[i].passed.begin() : silence_.begin();
         float* out = entries_[i].output.begin();
         for (int k = 0; k < count; ++k) {
-            const float t = static_cast<float>(share(k)) / static_cast<float>(fade_);
+            const float t = float(share(k)) / float(fade_);
             out[k] = passed[k] + t * t * (3.0f - 2.0f * t) * (out[k] - passed[k]);
         }
     }

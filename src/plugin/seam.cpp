@@ -23,7 +23,7 @@ void TwSeam::BeginBlock(bool sounds) {
 
 void TwSeam::Join(int channel, float* sound, int count) {
     for (int i = 0; i < std::min(count, left_); ++i) {
-        const float t = static_cast<float>(left_ - i) / Length, share = t * t * (3.0f - 2.0f * t);
+        const float t = float(left_ - i) / Length, share = t * t * (3.0f - 2.0f * t);
         sound[i] += share * (tail_[channel][Length - left_ + i] - sound[i]);
     }
     float* const heard = heard_[channel];

@@ -33,8 +33,7 @@ template<int N> void ProcessChain(TwIIRFilter* states, const float* in, float* o
     for (int i = 0; i < count; ++i) {
         float sample = in[i];
         // The constant keeps what follows out of denormal numbers in silence.
-        for (Biquad<double>& section : sections)
-            sample = static_cast<float>(biquad(section, double{sample})) + 1e-15f;
+        for (Biquad<double>& section : sections) sample = float(biquad(section, double{sample})) + 1e-15f;
         out[i] = sample;
     }
     // The first section may get true silence.

@@ -37,8 +37,8 @@ struct Instance {
     std::vector<float> Run(int count) {
         std::vector<float> carrier(count), modulator(count), left(count), right(count);
         for (int i = 0; i < count; ++i, ++sample) {
-            carrier[i] = static_cast<float>(0.3 * std::sin(sample * 0.05) + 0.2 * std::sin(sample * 0.31));
-            modulator[i] = static_cast<float>(0.7 * std::sin(sample * 0.07) * (sample % 4000 < 2000));
+            carrier[i] = float(0.3 * std::sin(sample * 0.05) + 0.2 * std::sin(sample * 0.31));
+            modulator[i] = float(0.7 * std::sin(sample * 0.07) * (sample % 4000 < 2000));
         }
         const float* inputs[16] = {};
         for (int c = 0; c < 8; ++c) {

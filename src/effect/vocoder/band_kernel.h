@@ -269,11 +269,11 @@ void ProcessBands(const VocoderBandPlan& plan, const VocoderSources& sources, co
     const int count = signals.count;
     Doubles carrier[Tile], modulator[Tile], sum[Tile] = {};
     for (int i = 0; i < count; ++i) {
-        carrier[i] = Doubles{} + static_cast<double>(signals.carrier[i]);
-        modulator[i] = Doubles{} + static_cast<double>(signals.modulator[i]);
+        carrier[i] = Doubles{} + double(signals.carrier[i]);
+        modulator[i] = Doubles{} + double(signals.modulator[i]);
     }
 
-    const auto synthesize = synthesizers[static_cast<int>(block.mode)];
+    const auto synthesize = synthesizers[int(block.mode)];
     Strip* const strips = reinterpret_cast<Strip*>(scratch.bytes);
     if (sources.own) {
         // The same strips again and again stay in the cache.
@@ -292,7 +292,7 @@ void ProcessBands(const VocoderBandPlan& plan, const VocoderSources& sources, co
             synthesize(plan, block, band, strips[band / Lanes], levels, signals.ratio, sum, count);
         }
     }
-    for (int i = 0; i < count; ++i) signals.out[i] = static_cast<float>(Sum(sum[i]));
+    for (int i = 0; i < count; ++i) signals.out[i] = float(Sum(sum[i]));
 }
 
 } // namespace

@@ -23,8 +23,8 @@ public:
     template<bool add>
     void Apply(const float* const* in, float* const* out, int channels, int first, int count) const {
         for (int i = 0; i < count; ++i) {
-            const float gain = static_cast<float>(gain_ + (first + i) * gainStep_);
-            const float pan = static_cast<float>(pan_ + (first + i) * panStep_);
+            const float gain = float(gain_ + (first + i) * gainStep_);
+            const float pan = float(pan_ + (first + i) * panStep_);
             float left = in[0][i] * gain;
             if (channels == 2) {
                 const float right = in[1][i] * gain;

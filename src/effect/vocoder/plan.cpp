@@ -267,7 +267,7 @@ void AdoptBandCount(VocoderPlan& plan, VocoderBands& bands, int bandCount) {
     const double last = bands.eq[m - 1];
     const auto stretch = [&](int k) {
         const double position = k * (m - 1.0) / (n - 1.0);
-        const int i = static_cast<int>(position);
+        const int i = int(position);
         const double f = position - i;
         bands.eq[k] = (1.0 - f) * bands.eq[i] + f * bands.eq[i + 1];
     };

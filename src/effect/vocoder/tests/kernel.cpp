@@ -26,11 +26,10 @@ Channels MakeInputs(int count, double sampleRate = 48000) {
         const double pitch = (90 + 17 * c) / sampleRate;
         for (int i = 0; i < count; ++i) {
             random = random * 1664525 + 1013904223;
-            const double noise = static_cast<int32_t>(random) / 2147483648.0,
-                         saw = 2 * std::fmod(i * pitch, 1.0) - 1;
+            const double noise = int32_t(random) / 2147483648.0, saw = 2 * std::fmod(i * pitch, 1.0) - 1;
             const double tremolo = 0.5 + 0.5 * std::sin(i * 40 / sampleRate + c);
-            inputs[c][i] = static_cast<float>(c < VocoderMaxChannels ? 0.4 * saw + 0.1 * noise
-                                                                     : (0.3 * saw + 0.3 * noise) * tremolo);
+            inputs[c][i] =
+                float(c < VocoderMaxChannels ? 0.4 * saw + 0.1 * noise : (0.3 * saw + 0.3 * noise) * tremolo);
         }
     }
     return inputs;
@@ -237,7 +236,7 @@ TEST(VocoderKernel, PassesTheCarrierAtItsOwnLevel) {
         const double frequency = 20 * std::pow(1000, 16.0 / 31); // of the middle band
         EXPECT_NEAR(frequency, 706.996, 0.001);
         for (int i = 0; i < 96000; ++i)
-            inputs[0][i] = static_cast<float>(0.5 * std::sin(2 * M_PI * frequency * i / 48000));
+            inputs[0][i] = float(0.5 * std::sin(2 * M_PI * frequency * i / 48000));
         ProcessBlock(vocoder, bands, parameters, inputs, outputs, 0, 96000);
         outputs.resize(1);
         outputs[0].erase(outputs[0].begin(), outputs[0].begin() + 48000);
@@ -338,8 +337,8 @@ TEST(VocoderKernel, NothingClicks) {
     Channels inputs(InputCount, std::vector<float>(2 * Second));
     for (int c = 0; c < InputCount; ++c)
         for (int i = 0; i < 2 * Second; ++i)
-            inputs[c][i] = static_cast<float>(0.3 * std::sin(i * (c < 8 ? 0.02 : 0.03)) +
-                                              0.2 * std::sin(i * (c < 8 ? 0.05 : 0.07)));
+            inputs[c][i] =
+                float(0.3 * std::sin(i * (c < 8 ? 0.02 : 0.03)) + 0.2 * std::sin(i * (c < 8 ? 0.05 : 0.07)));
     for (const auto& change : changes)
         for (const int blocks : {1, 3}) { // faster than old filters fade, and slower
             Parameters parameters;
@@ -440,8 +439,7 @@ TEST(VocoderKernel, WhiteningLeavesLowNotesAsTheyAre) {
     constexpr int Length = 24000;
     Channels note = MakeInputs(Length);
     for (int c = 0; c < 2; ++c)
-        for (int i = 0; i < Length; ++i)
-            note[c][i] = static_cast<float>(std::fmod(i * 55 / 48000.0, 1) - 0.5);
+        for (int i = 0; i < Length; ++i) note[c][i] = float(std::fmod(i * 55 / 48000.0, 1) - 0.5);
     Parameters parameters;
     parameters.whitening = 1.0;
     VocoderBands bands;

@@ -60,7 +60,7 @@ public:
             std::fill_n(out[c], count, 0.0f);
             for (int b = 0; b < n; ++b)
                 if (!bands[b].sources.empty()) Synthesize(b, set.eq[b] * set.eq[b], p, out[c], count);
-            for (int i = 0; i < count; ++i) out[c][i] *= static_cast<float>(normalization);
+            for (int i = 0; i < count; ++i) out[c][i] *= float(normalization);
         }
         if (routing.isMono) std::copy_n(out[0], count, out[1]);
         const VocoderRamp center = {0, 0};
@@ -157,7 +157,7 @@ private:
         if (amount <= 1e-5) return out;
         for (float& x : out) {
             const double y = std::tanh(M_PI * std::clamp(x, -1.0f, 1.0f)) / std::tanh(M_PI);
-            x = static_cast<float>(((y - x) * (y - x) + y) * amount + x * (1 - amount));
+            x = float(((y - x) * (y - x) + y) * amount + x * (1 - amount));
         }
         return out;
     }
@@ -172,7 +172,7 @@ private:
                 const double e = std::sqrt(s + 1e-15), k = e > t ? band.attack : band.release;
                 t = (1 - k) * e + k * t + 1e-15;
             }
-            band.envelope[bank][i] = static_cast<float>(t);
+            band.envelope[bank][i] = float(t);
         }
     }
 
@@ -243,7 +243,7 @@ private:
                 default: return A * r * (1 - Em) + B * (1 - r) * (1 - Ec);
                 }
             };
-            out[i] += static_cast<float>(g * result());
+            out[i] += float(g * result());
         }
     }
 
@@ -258,7 +258,7 @@ private:
                 double x = in[c][i];
                 if (channels == 2 && pan > 0) x = c == 0 ? l * (1 - pan) : r + l * pan;
                 if (channels == 2 && pan < 0) x = c == 0 ? l - r * pan : r * (1 + pan);
-                out[c][i] = static_cast<float>(add * out[c][i] + x * gain);
+                out[c][i] = float(add * out[c][i] + x * gain);
             }
         }
     }

@@ -1,0 +1,274 @@
+#include "effect/vocoder/voice.h"
+
+#include "effect/vocoder/output_stage.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <numbers>
+#include <utility>
+
+namespace {
+
+/// tanh(pi x) / tanh(pi) from 0 to 1, in a form that the compiler can work out for several samples at a time.
+double Bend(double x) {
+    constexpr double PerTanhPi = 1.0037418731973213;
+    // e^(2 pi x) is the 16th power of a short series.
+    const double z = x * (std::numbers::pi / 8);
+    double e = 1.0;
+    for (int k = 9; k > 0; --k) e = 1.0 + e * z * (1.0 / k);
+    for (int k = 0; k < 4; ++k) e *= e;
+    return (e - 1.0) / (e + 1.0) * PerTanhPi;
+}
+
+/// The bent signal and even harmonics of it. The amount moves by `step` from sample to sample.
+void Saturate(const float* in, float* out, int count, double amount, double step) {
+    for (int i = 0; i < count; ++i, amount += step) {
+        const double x = in[i], size = std::fabs(x), bent = Bend(std::min(size, 1.0));
+        const double even = (bent - size) * (bent - size);
+        out[i] = float((even + std::copysign(bent, x)) * amount + x * (1.0 - amount));
+    }
+}
+
+using Array = VocoderBandArray<double>;
+constexpr Array VocoderFilterBank::*FilterValues[] = {&VocoderFilterBank::gain, &VocoderFilterBank::c1,
+                                                      &VocoderFilterBank::c2, &VocoderFilterBank::loudness,
+                                                      &VocoderFilterBank::power};
+constexpr Array VocoderBandPlan::*DetectorValues[] = {&VocoderBandPlan::rmsKeep, &VocoderBandPlan::hold,
+                                                      &VocoderBandPlan::attack, &VocoderBandPlan::release};
+constexpr Array VocoderBandEffects::*EffectValues[] = {
+    &VocoderBandEffects::gain, &VocoderBandEffects::ratioOffset, &VocoderBandEffects::whitening,
+    &VocoderBandEffects::gateThreshold, &VocoderBandEffects::gateRatio};
+
+template<class Part, size_t Count>
+bool AreEqual(const Part& a, const Part& b, Array Part::*const (&values)[Count]) {
+    return std::ranges::all_of(values,
+                               [&](auto each) { return std::memcmp(a.*each, b.*each, sizeof(Array)) == 0; });
+}
+
+template<class Part, size_t Count>
+void Move(Part& part, const Part& target, double share, Array Part::*const (&values)[Count]) {
+    for (const auto each : values)
+        for (int b = 0; b < VocoderBandRoom; ++b)
+            (part.*each)[b] += share * ((target.*each)[b] - (part.*each)[b]);
+}
+
+/// Empty filters, and the levels that the bands at the same places had.
+void Refill(VocoderBankState& state, int count, const VocoderBankState& before, int countBefore) {
+    state = {};
+    for (int b = 0; b < count; ++b) {
+        const int place = count == countBefore ? b : b * std::max(countBefore - 1, 0) / (count - 1);
+        state.meanSquare[b] = before.meanSquare[place];
+        state.level[b] = before.level[place];
+    }
+}
+
+} // namespace
+
+VocoderTask::VocoderTask(const VocoderPlan& plan, const VocoderBands& bands,
+                         const VocoderParameters& parameters)
+    : plan(plan), parameters(parameters), layout{.bandCount = plan.bands.bandCount,
+                                                 .carrierOrder = plan.bands.carrier.order,
+                                                 .modulatorOrder = plan.bands.modulator.order,
+                                                 .swap = parameters.swap,
+                                                 .lrEncoding = parameters.lrEncoding,
+                                                 .mode = std::clamp(parameters.mode, VocoderMode::Vocoder,
+                                                                    VocoderMode::DualInversion),
+                                                 .sources = plan.sourcesVersion,
+                                                 .settings = parameters.settings} {
+    const double threshold = parameters.gate * parameters.gate;
+    block.mode = layout.mode;
+    block.freeze = parameters.freeze;
+    block.gate = threshold > 1e-20;
+    for (int b = 0; b < layout.bandCount; ++b) {
+        const double eq = bands.eq[b];
+        const double whitening = std::min(parameters.whitening + plan.whiteningOffsets[b], 1.0);
+        const bool isWhitened = whitening > 0.0001;
+        block.whitening |= isWhitened;
+        block.start.whitening[b] = isWhitened ? whitening : 0.0;
+        block.start.gain[b] = plan.hasSource[b] ? eq * eq * plan.normalization : 0.0;
+        block.start.ratioOffset[b] = plan.ratioOffsets[b];
+        block.start.gateThreshold[b] = threshold * plan.gateThresholdFactors[b];
+        block.start.gateRatio[b] = parameters.gateRatio * plan.gateRatioFactors[b];
+    }
+}
+
+VocoderRouting::VocoderRouting(const VocoderParameters& parameters, int channels, const float* const* inputs)
+    : isMono(channels == 2 && parameters.lrEncoding) {
+    for (int c = 0; c < channels; ++c) {
+        carrier[c] = inputs[isMono ? 0 : c];
+        modulator[c] = inputs[isMono ? 1 : VocoderMaxChannels + c];
+        if (parameters.swap) std::swap(carrier[c], modulator[c]);
+    }
+}
+
+// --- Taking over
+// --------------------------------------------------------------------------------------------
+
+void VocoderVoice::Silence() {
+    for (VocoderChannelState& state : states_)
+        for (VocoderBankState* bank : {&state.carrier, &state.modulator}) {
+            VocoderBankState silent;
+            if (block_.freeze) std::copy_n(bank->level, VocoderBandRoom, silent.level);
+            *bank = silent;
+        }
+}
+
+bool VocoderVoice::TakeOver(VocoderVoice& other, const VocoderTask& task, int channels) {
+    const VocoderTask::Layout &now = task.layout, &before = other.layout_;
+    const bool hasSameFilters = now.bandCount == before.bandCount &&
+                                now.carrierOrder == before.carrierOrder &&
+                                now.modulatorOrder == before.modulatorOrder && now.swap == before.swap &&
+                                now.lrEncoding == before.lrEncoding &&
+                                AreEqual(task.plan.bands.carrier, other.plan_.carrier, FilterValues) &&
+                                AreEqual(task.plan.bands.modulator, other.plan_.modulator, FilterValues);
+    if (before.lrEncoding && channels == 2) other.states_[1] = {}; // of an earlier time
+    for (int c = 0; c < channels; ++c) {
+        if (hasSameFilters) {
+            states_[c] = other.states_[c];
+            continue;
+        }
+        Refill(states_[c].carrier, now.bandCount, other.states_[c].carrier, before.bandCount);
+        Refill(states_[c].modulator, now.bandCount, other.states_[c].modulator, before.bandCount);
+    }
+
+    layout_ = now;
+    plan_ = task.plan.bands;
+    block_ = task.block;
+    from_ = to_ = task.parameters;
+    if (task.plan.sources.own)
+        sources_.own = true; // which says it all
+    else
+        sources_ = task.plan.sources;
+    return hasSameFilters;
+}
+
+void VocoderVoice::Hurry(double sampleRate) {
+    const double shortAttack = std::exp(-1.0 / (0.002 * sampleRate));
+    for (double& attack : plan_.attack) attack = std::min(attack, shortAttack);
+    for (VocoderChannelState& state : states_) {
+        std::fill_n(state.carrier.recent, VocoderBandRoom, 1e3);
+        std::fill_n(state.carrier.age, VocoderBandRoom, -0.3 * sampleRate);
+    }
+}
+
+VocoderLevels VocoderVoice::GetLevels() const {
+    VocoderLevels levels;
+    for (int c = 0; c < VocoderMaxChannels; ++c) {
+        std::copy_n(states_[c].carrier.level, VocoderMaxBands, levels.carrier[c]);
+        std::copy_n(states_[c].modulator.level, VocoderMaxBands, levels.modulator[c]);
+    }
+    return levels;
+}
+
+void VocoderVoice::SetLevels(const VocoderLevels& levels) {
+    for (int c = 0; c < VocoderMaxChannels; ++c) {
+        std::copy_n(levels.carrier[c], VocoderMaxBands, states_[c].carrier.level);
+        std::copy_n(levels.modulator[c], VocoderMaxBands, states_[c].modulator.level);
+    }
+}
+
+// --- Gliding
+// ------------------------------------------------------------------------------------------------
+
+void VocoderVoice::BeginBlock(const VocoderTask* task, bool waits) {
+    from_ = to_;
+    goal_ = nullptr;
+    if (!task) return;
+    to_ = task->parameters;
+    to_.swap = layout_.swap;
+    to_.lrEncoding = layout_.lrEncoding;
+    block_.freeze = to_.freeze;
+    if (!waits && task->layout == layout_ && !IsAt(*task)) goal_ = task;
+}
+
+bool VocoderVoice::IsAt(const VocoderTask& task) const {
+    return AreEqual(plan_.carrier, task.plan.bands.carrier, FilterValues) &&
+           AreEqual(plan_.modulator, task.plan.bands.modulator, FilterValues) &&
+           AreEqual(plan_, task.plan.bands, DetectorValues) &&
+           AreEqual(block_.start, task.block.start, EffectValues);
+}
+
+/// Filters and detectors move from tile to tile, which nobody hears, and what is done with the bands' signals
+/// from sample to sample. `left` counts from the tile's beginning to the block's end.
+void VocoderVoice::Approach(int length, int left) {
+    const VocoderBandPlan& plan = goal_->plan.bands;
+    if (length == left) {
+        plan_ = plan;
+    } else {
+        const double share = double(length) / left;
+        Move(plan_.carrier, plan.carrier, share, FilterValues);
+        Move(plan_.modulator, plan.modulator, share, FilterValues);
+        Move(plan_, plan, share, DetectorValues);
+        plan_.carrier.FollowGain();
+        plan_.modulator.FollowGain();
+        plan_.holds |= plan.holds;
+    }
+    const VocoderBlock& block = goal_->block;
+    const double perSample = 1.0 / left;
+    for (const auto each : EffectValues)
+        for (int b = 0; b < VocoderBandRoom; ++b)
+            (block_.steps.*each)[b] = ((block.start.*each)[b] - (block_.start.*each)[b]) * perSample;
+    block_.gate |= block.gate;
+    block_.whitening |= block.whitening;
+    block_.moves = true;
+}
+
+void VocoderVoice::Arrive(int length, int left) {
+    if (length == left) {
+        block_ = goal_->block;
+        return;
+    }
+    for (const auto each : EffectValues)
+        for (int b = 0; b < VocoderBandRoom; ++b) (block_.start.*each)[b] += length * (block_.steps.*each)[b];
+}
+
+// --- Sound
+// --------------------------------------------------------------------------------------------------
+
+void VocoderVoice::Play(VocoderBandKernel& process, VocoderScratch& scratch, const float* const* inputs,
+                        float* const* outputs, int channels, int first, int length, int count) {
+    if (goal_) Approach(length, count - first);
+    const VocoderRouting routing(to_, channels, inputs);
+    for (int c = 0; c < channels; ++c) {
+        if (routing.isMono && c > 0)
+            std::copy_n(outputs[0], length, outputs[c]);
+        else
+            Filter(process, scratch, c, routing.carrier[c], routing.modulator[c], outputs[c], first, length,
+                   count);
+    }
+    if (goal_) Arrive(length, count - first);
+
+    const VocoderOutputStage output({from_.volume, to_.volume}, {from_.panorama, to_.panorama}, count);
+    output.Apply<false>(outputs, outputs, channels, first, length);
+    const auto addDry = [&](const float* const* signal, VocoderRamp volume, VocoderRamp panorama) {
+        const VocoderOutputStage dry(volume, routing.isMono ? VocoderRamp{0, 0} : panorama, count);
+        if (!dry.IsSilent()) dry.Apply<true>(signal, outputs, channels, first, length);
+    };
+    addDry(routing.carrier, {from_.carrierVolume, to_.carrierVolume},
+           {from_.carrierPanorama, to_.carrierPanorama});
+    addDry(routing.modulator, {from_.modulatorVolume, to_.modulatorVolume},
+           {from_.modulatorPanorama, to_.modulatorPanorama});
+}
+
+void VocoderVoice::Filter(VocoderBandKernel& process, VocoderScratch& scratch, int channel,
+                          const float* carrier, const float* modulator, float* out, int first, int length,
+                          int count) {
+    float carrierRoom[VocoderTile], modulatorRoom[VocoderTile], ratio[VocoderTile];
+    const auto saturate = [&](const float* in, VocoderRamp amount, float* room) -> const float* {
+        if (std::max(amount.from, amount.to) <= 1e-5) return in;
+        Saturate(in, room, length, amount.At(first, count), (amount.to - amount.from) / count);
+        return room;
+    };
+    carrier = saturate(carrier, {from_.carrierSaturation, to_.carrierSaturation}, carrierRoom);
+    modulator = saturate(modulator, {from_.modulatorSaturation, to_.modulatorSaturation}, modulatorRoom);
+    for (int i = 0; i < length; ++i)
+        ratio[i] = float(VocoderRamp{from_.ratio, to_.ratio}.At(first + i, count));
+    VocoderChannelState& state = states_[channel];
+    process(plan_, sources_, block_, state, scratch, {carrier, modulator, ratio, out, length});
+
+    // Loud signals and steep settings together can overflow. That must not stay in the filters.
+    if (std::all_of(out, out + length, [](float x) { return std::isfinite(x); })) return;
+    state = VocoderChannelState();
+    std::fill_n(out, length, 0.0f);
+}

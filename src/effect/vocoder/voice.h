@@ -1,0 +1,69 @@
+#pragma once
+
+#include "effect/vocoder/plan.h"
+
+/// What the vocoder shall do in a block. It refers to what it was made of.
+struct VocoderTask {
+    VocoderTask(const VocoderPlan& plan, const VocoderBands& bands, const VocoderParameters& parameters);
+
+    const VocoderPlan& plan;
+    const VocoderParameters& parameters;
+    VocoderBlock block;
+    /// What no voice can glide to.
+    struct Layout {
+        int bandCount = 0, carrierOrder = 0, modulatorOrder = 0;
+        bool swap = false, lrEncoding = false;
+        VocoderMode mode = VocoderMode::Vocoder;
+        int sources = 0, settings = -1;
+        bool operator==(const Layout&) const = default;
+    } layout;
+};
+
+/// Which inputs are the carrier and the modulator of each channel. The list holds the main input's channels
+/// at 0 to 7 and the side chain's at 8 to 15.
+struct VocoderRouting {
+    VocoderRouting(const VocoderParameters& parameters, int channels, const float* const* inputs);
+
+    const float *carrier[VocoderMaxChannels] = {}, *modulator[VocoderMaxChannels] = {};
+    /// The two input channels are carrier and modulator, so there is one result for both outputs.
+    bool isMono;
+};
+
+/// Running filters and level detectors, and where the settings stand that they play with. In the course of a
+/// block these glide to those of a task, as long as its layout is the voice's own.
+class VocoderVoice {
+public:
+    /// Ends what sounds. Frozen levels stay: hosts start anew whenever they like.
+    void Silence();
+    /// Takes the task's settings at once and goes on from what another voice holds. False when the filters
+    /// are not the same: they are empty then.
+    bool TakeOver(VocoderVoice& other, const VocoderTask& task, int channels);
+    /// For filters that fill while nobody hears them: slow detectors find their level, and what sets in is no
+    /// new note to be whitened. Ends with the next glide.
+    void Hurry(double sampleRate);
+
+    /// Without a task, all settings stay. With `waits`, those of the bands do.
+    void BeginBlock(const VocoderTask* task, bool waits);
+    /// The next samples of the block, up to a tile: `first` is their place in it, `count` its length.
+    void Play(VocoderBandKernel& process, VocoderScratch& scratch, const float* const* inputs,
+              float* const* outputs, int channels, int first, int length, int count);
+
+    const VocoderTask::Layout& GetLayout() const { return layout_; }
+    VocoderLevels GetLevels() const;
+    void SetLevels(const VocoderLevels& levels);
+
+private:
+    bool IsAt(const VocoderTask& task) const;
+    void Approach(int length, int left);
+    void Arrive(int length, int left);
+    void Filter(VocoderBandKernel& process, VocoderScratch& scratch, int channel, const float* carrier,
+                const float* modulator, float* out, int first, int length, int count);
+
+    VocoderTask::Layout layout_;
+    VocoderBandPlan plan_;
+    VocoderSources sources_;
+    VocoderBlock block_;
+    VocoderParameters from_, to_;       // when the block begins and ends
+    const VocoderTask* goal_ = nullptr; // of this block, if anything has to move
+    VocoderChannelState states_[VocoderMaxChannels];
+};
