@@ -15,6 +15,7 @@ public:
 
     virtual const TwBitmap* GetStdIcon(TwStdIcon icon) const = 0;
     virtual const TwBitmap* GetStdBitmap(TwStdBitmap bitmap) const = 0;
+    virtual const TwBitmap* GetFileIcon(TwFileKind kind) const = 0;
     virtual TwFont* GetStdFont(TwStdFont font) const = 0;
     virtual const TwCursorImage* GetStdCursor(TwStdCursor cursor) const = 0;
     /// Without a control, the colour as it is stored.

@@ -75,6 +75,11 @@ enum class TwStdBitmap : int32_t { Yes, No, Notice, Question, Exclamation, Count
 inline constexpr const char* TwStdBitmapNames[int(TwStdBitmap::Count)] = {"yes", "no", "notice", "question",
                                                                           "exclamation"};
 
+/// The small pictures beside the names of files.
+enum class TwFileKind : int32_t { Folder, Drive, Audio, Picture, Text, Presets, Style, Other, Count };
+inline constexpr const char* TwFileKindNames[int(TwFileKind::Count)] = {
+    "folder", "drive", "audio", "picture", "text", "presets", "style", "other"};
+
 enum class TwStdCursor : int32_t {
     Arrow,
     Wait,

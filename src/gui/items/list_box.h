@@ -3,6 +3,8 @@
 #include "gui/items/item.h"
 #include "gui/items/list_geometry.h"
 
+#include <algorithm>
+
 /// A list of rows in one or more columns, of which one, or many, may be selected.
 ///
 ///     auto* const names = new TwListBox(this, "names");
@@ -22,6 +24,11 @@ public:
     void AddItem(std::unique_ptr<TwItem> item);
     void RemoveItem(const TwItem* item);
     void RemoveAllItems() { SetItems({}); }
+    /// `isBefore` compares two rows; those that are alike stay in their order.
+    template<class F> void SortItems(const F& isBefore) {
+        std::ranges::stable_sort(items_, [&](const auto& a, const auto& b) { return isBefore(*a, *b); });
+        Actualise();
+    }
     int GetCount() const { return int(items_.size()); }
     TwItem& GetItem(int index) const { return *items_[index]; }
     bool IsValid(int index) const { return index >= 0 && index < GetCount(); }

@@ -237,7 +237,7 @@ static TwFont ReadFont(TwStyleDefinition& definition, const TwXMLItem& item, flo
 TwBaseStyle::Assets TwBaseStyle::ReadAssets(TwVector2DT<double> scale) const {
     TwStyleDefinition& definition = GetDefinition();
     const TwXMLItem& root = definition.resources;
-    Assets assets{definition_, scale, {}, {}, {}};
+    Assets assets{definition_, scale, {}, {}, {}, {}};
     const auto readIcons = [&](const char* kind, const TwVocabulary& names, const char* invert, auto& icons) {
         int isInverted = 0;
         ReadNumber(root, invert, isInverted);
@@ -245,6 +245,7 @@ TwBaseStyle::Assets TwBaseStyle::ReadAssets(TwVector2DT<double> scale) const {
             icons[i] = ReadIcon(definition, TwString::Literal(kind) + names.GetName(i), scale, isInverted);
     };
     readIcons("icon", TwVocabularyOf<TwStdIconNames>, "inverticons", assets.icons);
+    readIcons("file", TwVocabularyOf<TwFileKindNames>, "inverticons", assets.fileIcons);
     readIcons("bitmap", TwVocabularyOf<TwStdBitmapNames>, "invertbitmaps", assets.bitmaps);
 
     const TwXMLItem* const fonts = root.GetRequiredSubItem("fonts");

@@ -28,6 +28,7 @@ public:
 
     const TwBitmap* GetStdIcon(TwStdIcon icon) const override { return &assets_.icons[int(icon)]; }
     const TwBitmap* GetStdBitmap(TwStdBitmap bitmap) const override { return &assets_.bitmaps[int(bitmap)]; }
+    const TwBitmap* GetFileIcon(TwFileKind kind) const override { return &assets_.fileIcons[int(kind)]; }
     TwFont* GetStdFont(TwStdFont font) const override { return &assets_.fonts[int(font)]; }
     const TwCursorImage* GetStdCursor(TwStdCursor cursor) const override { return cursors_[int(cursor)]; }
     TwColor GetStdColor(TwStdColor color, const TwControl* control, uint8_t drawState) const override;
@@ -84,6 +85,7 @@ private:
         std::shared_ptr<TwStyleDefinition> definition; // the fonts use its bytes
         TwVector2DT<double> scale;
         TwBitmap icons[int(TwStdIcon::Count)], bitmaps[int(TwStdBitmap::Count)];
+        TwBitmap fileIcons[int(TwFileKind::Count)];
         mutable TwFont fonts[int(TwStdFont::Count)]; // they remember what they draw
     };
     Assets ReadAssets(TwVector2DT<double> scale) const;

@@ -1,0 +1,147 @@
+#include "gui/items/directory_tree.h"
+
+#include "core/exception.h"
+#include "core/file.h"
+#include "core/file_enumerator.h"
+#include "core/words.h"
+#include "io/file_stream.h"
+#include "io/xml.h"
+#include "values/enum.h"
+
+#include <algorithm>
+
+class TwDirectoryTreeControl::Folder final : public TwTreeItem {
+public:
+    Folder(TwDirectoryTreeControl& tree, const TwString& name, const TwString& path)
+        : path(path), tree_(tree), name_(name) {}
+
+    TwContent GetContent() const override;
+    TwString GetId() const override { return name_; }
+    bool HasContents() const override;
+    void Load();
+
+    const TwString path;
+
+private:
+    void OnOpened() override { Load(); }
+    void OnClosed() override {
+        isLoaded_ = false;
+        RemoveAll();
+    }
+    int ReadFont() const;
+
+    TwDirectoryTreeControl& tree_;
+    const TwString name_;
+    bool isLoaded_ = false;
+    // Found out when it is seen first.
+    mutable std::optional<bool> hasFolders_;
+    mutable TwContent content_;
+};
+
+void TwDirectoryTreeControl::Folder::Load() {
+    if (std::exchange(isLoaded_, true)) return;
+    std::vector<TwString> names;
+    try {
+        TwFileEnumerator folders(path, true, false);
+        for (TwFileEnumerator::Entry entry; folders.Next(entry);) names.push_back(entry.name);
+    } catch (const TwException&) { // nobody may look into it
+    }
+    // Those that programs keep for themselves come last.
+    std::ranges::stable_partition(names, [](const TwString& name) { return name[0] != u'.'; });
+    for (const TwString& name : names) Add(std::make_unique<Folder>(tree_, name, CombinePaths(path, name)));
+}
+
+bool TwDirectoryTreeControl::Folder::HasContents() const {
+    if (isLoaded_) return !GetChildren().empty();
+    if (!hasFolders_) {
+        try {
+            TwFileEnumerator::Entry entry;
+            hasFolders_ = TwFileEnumerator(path, true, false).Next(entry);
+        } catch (const TwException&) {
+            hasFolders_ = true;
+        }
+    }
+    return *hasFolders_;
+}
+
+TwContent TwDirectoryTreeControl::Folder::GetContent() const {
+    if (content_) return content_;
+    const bool isRoot = !GetParent();
+    content_ = TwContentData::FromText(isRoot ? Translate("Root") : name_, TwTextMiddle | TwTextSingleLine);
+    if (isRoot) {
+        content_->font = int(TwStdFont::Italic);
+    } else if (tree_.showIcons_) {
+        content_->image = TwContentData::Image::Bitmap;
+        content_->picture = tree_.icons_.GetFolderIcon(path);
+        content_->font = ReadFont();
+    }
+    return content_;
+}
+
+/// A folder may say how its name looks.
+int TwDirectoryTreeControl::Folder::ReadFont() const {
+    constexpr int MaxSize = 1 << 16;
+    const TwString file = CombinePaths(path, ".dirsettings");
+    if (!TwFile::Exists(file)) return -1;
+    try {
+        TwStdFileStream stream(file, TwStdFileStream::ForReading);
+        TwXMLItem settings;
+        if (stream.GetSize() > MaxSize || !settings.Parse(stream) || !settings.FindAttribute("font"))
+            return -1;
+        return ParseEnum(TwVocabularyOf<TwStdFontNames>, settings.GetAttribute("font"));
+    } catch (const TwException&) {
+        return -1;
+    }
+}
+
+// --- The tree ----------------------------------------------------------------------------------------------
+
+TwDirectoryTreeControl::TwDirectoryTreeControl(TwControl* parent, const TwString& name,
+                                               const TwString& rootPath, bool showIcons)
+    : TwTreeControl(parent, name), showIcons_(showIcons), showsAll_(rootPath.IsEmpty()), icons_(GetStyle()) {
+    if (showIcons) itemHeight = std::max(itemHeight, 18);
+    SetRootPath(rootPath);
+}
+
+void TwDirectoryTreeControl::SetRootPath(const TwString& path, bool notify) {
+    rootPath_ = path;
+    icons_.Forget();
+    auto root = std::make_unique<Folder>(*this, path, path);
+    root->SetOpen(true);
+    SetRoot(std::move(root));
+    if (notify) PostNotify();
+}
+
+TwString TwDirectoryTreeControl::GetItemPath(const TwTreeItem* item) const {
+    return item ? static_cast<const Folder*>(item)->path : rootPath_;
+}
+
+TwTreeItem* TwDirectoryTreeControl::FindItemByPath(const TwString& path, bool partial) {
+    TwStringList names;
+    path.Split(u'/', names);
+    Folder* folder = static_cast<Folder*>(GetRoot());
+    const auto enter = [&](const TwString& name) {
+        folder->Load();
+        TwTreeItem* const next = folder->FindChild(name);
+        if (next) folder = static_cast<Folder*>(next);
+        return next != nullptr;
+    };
+    bool isComplete = !rootPath_.IsEmpty() || enter("/"); // under which all others lie
+    for (int i = 0; isComplete && i < names.Count(); ++i) isComplete = names[i].IsEmpty() || enter(names[i]);
+    return isComplete || partial ? folder : nullptr;
+}
+
+void TwDirectoryTreeControl::SelectPath(TwString path, bool notify) {
+    if (path.Length() > 0 && path[0] == u'/' && !rootPath_.IsEmpty()) {
+        const TwString above = rootPath_ == "/" ? rootPath_ : rootPath_ + "/";
+        if (path == rootPath_ || path.Mid(0, above.Length()) == above)
+            path = path.Mid(rootPath_.Length());
+        else if (showsAll_)
+            SetRootPath({});
+    }
+    TwTreeItem* const item = FindItemByPath(path, true);
+    for (TwTreeItem* parent = item->GetParent(); parent; parent = parent->GetParent()) parent->SetOpen(true);
+    Actualise();
+    EnsureItemVisible(*item);
+    SetSelectedItem(item, notify);
+}
