@@ -5,30 +5,37 @@
 #include "platform/clock.h"
 
 #include <algorithm>
-#include <utility>
 
 uint32_t TwSynchronizationObject::Acquire(TwSynchronizationObject& object, uint32_t flags, uint32_t timeout) {
     const uint32_t mode = flags & ModeMask;
     const int64_t deadline = platform::milliseconds() + timeout;
     platform::LockGuard guard(object.lock_);
+    const auto wait = [&] {
+        if (timeout != NoLimit) return object.changed_.waitUntil(object.lock_, deadline);
+        object.changed_.wait(object.lock_);
+        return true;
+    };
+    const auto isClosed = [&] { return object.handedOver_ && !object.IsHolder(); };
+    while (isClosed())
+        if (!wait() && isClosed()) return 1;
+
     object.BeginWait(mode);
     bool acquired = object.CanAcquire(mode);
-    const bool waited = !acquired;
-    if (waited) {
+    if (!acquired) {
         // That this thread waits may let another one enter.
         object.changed_.wakeAll();
+        ++object.waiting_;
         bool inTime = true;
         while (!acquired && inTime) {
-            if (timeout == NoLimit)
-                object.changed_.wait(object.lock_);
-            else
-                inTime = object.changed_.waitUntil(object.lock_, deadline);
+            inTime = wait();
             acquired = object.CanAcquire(mode);
         }
+        --object.waiting_;
+        object.handedOver_ = false;
+        object.changed_.wakeAll();
     }
     if (acquired) object.DoAcquire(mode);
     object.EndWait(acquired, mode);
-    if (waited) object.changed_.wakeAll(); // others may follow, or have waited for this thread
     return acquired ? 0 : 1;
 }
 
@@ -36,6 +43,7 @@ void TwSynchronizationObject::Release(TwSynchronizationObject& object, uint32_t 
     const uint32_t mode = flags & ModeMask;
     platform::LockGuard guard(object.lock_);
     object.DoRelease(mode);
+    object.handedOver_ = object.waiting_ > 0;
     object.changed_.wakeAll();
 }
 
@@ -59,26 +67,20 @@ int TwERWLock::OwnReads() {
 }
 
 void TwERWLock::BeginWait(uint32_t mode) {
-    ++waiting_;
-    isNew_ = true;
     if (mode == Read) return;
     ++waitingWriters_;
     readsOfWaitingWriters_ += OwnReads();
 }
 
 void TwERWLock::EndWait(bool, uint32_t mode) {
-    --waiting_;
-    handedOver_ = false;
     if (mode == Read) return;
     --waitingWriters_;
     readsOfWaitingWriters_ -= OwnReads();
 }
 
 bool TwERWLock::CanAcquire(uint32_t mode) {
-    const bool isNew = std::exchange(isNew_, false);
     const Holder* own = FindOwn();
     if (own && own->writes > 0) return true;
-    if (!own && isNew && handedOver_) return false;
     if (mode == Read) return own || (writes_ == 0 && waitingWriters_ == 0);
     return writes_ == 0 && reads_ == readsOfWaitingWriters_;
 }
@@ -97,6 +99,5 @@ void TwERWLock::DoRelease(uint32_t mode) {
     if (own->reads == 0 && own->writes == 0) {
         *own = holders_.back();
         holders_.pop_back();
-        handedOver_ = waiting_ > 0;
     }
 }

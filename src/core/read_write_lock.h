@@ -28,9 +28,14 @@ protected:
     virtual void EndWait(bool /*acquired*/, uint32_t /*mode*/) {}
     virtual void DoRelease(uint32_t /*mode*/) {}
 
+    /// Whether this thread has entered already. Then it may enter again before those who wait.
+    virtual bool IsHolder() { return false; }
+
 private:
     platform::Lock lock_;
     platform::Condition changed_;
+    int waiting_ = 0;
+    bool handedOver_ = false; // to those who wait: who lets go would be back before they have woken up
 };
 
 /// Holds such an object until the block ends, or nothing when there is none. Throws "Could not acquire
@@ -63,6 +68,7 @@ protected:
     void DoAcquire(uint32_t mode) override;
     void EndWait(bool acquired, uint32_t mode) override;
     void DoRelease(uint32_t mode) override;
+    bool IsHolder() override { return FindOwn() != nullptr; }
 
 private:
     struct Holder {
@@ -76,8 +82,4 @@ private:
     int reads_ = 0, writes_ = 0;
     int waitingWriters_ = 0;
     int readsOfWaitingWriters_ = 0;
-    // Whoever lets go could enter again before those who wait have woken up.
-    int waiting_ = 0;
-    bool handedOver_ = false; // to them
-    bool isNew_ = false;      // the thread that asks has only just begun to wait
 };
