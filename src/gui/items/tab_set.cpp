@@ -7,6 +7,11 @@
 #include "gui/raster/shades.h"
 #include "io/xml.h"
 
+TwTabSet::Tab::Tab(TwContent content, TwControl* page, int width)
+    : content(std::move(content)), width(width), page_(page) {
+    if (page) isPageThere_.emplace(*page);
+}
+
 TwTabSet::TwTabSet(TwControl* parent, const TwString& name, bool fitsAll) : TwControl(parent, name) {
     hoverLook = true;
     layoutRatio.y = 0;
@@ -59,17 +64,15 @@ void TwTabSet::SetSelectedLink(const TwLinkedValue<int32_t>& link) {
 }
 
 void TwTabSet::Actualise() {
-    const auto showPages = [this] {
-        for (int i = 0; i < row_.GetCount(); ++i) // never two of them at once
-            if (tabs_[i].page && i != GetSelected()) tabs_[i].page->SetVisible(false);
-        if (HasSelected() && tabs_[GetSelected()].page) tabs_[GetSelected()].page->SetVisible(true);
-    };
-    const auto isWrong = [this](const Tab& tab) {
-        return tab.page && tab.page->IsVisible() != (HasSelected() && &tab == &tabs_[GetSelected()]);
-    };
-    if (std::ranges::any_of(tabs_, isWrong)) {
+    std::vector<TwControl*> changing; // those that go come first, so that there are never two
+    for (const bool visible : {false, true})
+        for (int i = 0; i < row_.GetCount(); ++i)
+            if (TwControl* const page = tabs_[i].GetPage();
+                page && (i == GetSelected()) == visible && page->IsVisible() != visible)
+                changing.push_back(page);
+    if (!changing.empty()) {
         const TwWindow::PaintSuspender suspender(GetWindow());
-        showPages();
+        for (TwControl* page : changing) page->SetVisible(!page->IsVisible());
     }
     if (HasSelected()) Scroll(GetSelected());
     Invalidate();
@@ -150,7 +153,7 @@ bool TwTabSet::OnSystemEvent(const TwSystemEvent& event) {
 
 /// The shortcuts of the page work wherever the focus is.
 bool TwTabSet::OnUnusedEvent(const TwSystemEvent& event) {
-    TwControl* const page = HasSelected() ? tabs_[GetSelected()].page : nullptr;
+    TwControl* const page = HasSelected() ? tabs_[GetSelected()].GetPage() : nullptr;
     if (!page || (event.type != TwSystemEvent::KeyDown && event.type != TwSystemEvent::KeyUp)) return false;
     const TwOnKeyboardShortcutParams params{{nullptr, page}, event.key, event.state, event.x, event.y, 1};
     return event.type == TwSystemEvent::KeyDown ? page->OnKeyboardShortcut.Post(&GetGui().events, params)

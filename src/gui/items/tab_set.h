@@ -4,6 +4,7 @@
 #include "gui/items/tab_row.h"
 
 #include <deque>
+#include <optional>
 
 class TwMenu;
 
@@ -18,10 +19,16 @@ public:
     ~TwTabSet() override;
 
     struct Tab {
+        Tab(TwContent content, TwControl* page, int width);
+        TwControl* GetPage() const { return isPageThere_ && *isPageThere_ ? page_ : nullptr; }
+
         TwContent content;
-        TwControl* page = nullptr;
-        int width = 0;        // 0: that of the content
+        int width;            // 0: that of the content
         bool* mark = nullptr; // a switch at its right end, if it has one
+
+    private:
+        TwControl* const page_;
+        std::optional<TwControlWatch> isPageThere_;
     };
     /// The tab stays where it is as long as the tab set.
     Tab& AddTab(TwContent content, TwControl* page = nullptr, int width = 0);
