@@ -76,6 +76,7 @@ TwStdCursor TwMenuBar::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*&
 void TwMenuBar::Paint(TwDrawer& drawer) {
     TwStyle& style = GetStyle();
     const TwDrawerClipGuard clip(drawer, GetClientRect());
+    drawer.SetDrawState(drawer.GetDrawState() & ~TwDrawHovered); // only the hot entry stands out
     const auto draw = [&](int index) {
         const Item& item = items_[index];
         TwRect rect = GetItemRect(index);

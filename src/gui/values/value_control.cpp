@@ -132,9 +132,10 @@ bool TwControlValue::OnValueKey(const TwSystemEvent& event, bool maximum) {
 
 void TwControlValue::Paint(TwDrawer& drawer) {
     if (barOpacity && value_) {
-        TwRect bar = GetClientRect();
-        const int length = bar.right - bar.left;
-        bar.right = bar.left + static_cast<int>(std::floor(value_->GetNormalized() * length + 0.5));
+        // Inside of the frame, but over its borders.
+        const TwRect bounds = GetBounds();
+        const int end = static_cast<int>(std::floor(value_->GetNormalized() * bounds.right + 0.5));
+        const TwRect bar{1, 1, std::clamp(end - 1, 1, std::max(bounds.right - 1, 1)), bounds.bottom - 1};
         TwColor color = drawer.GetStdColor(TwStdColor::Shape);
         color.alpha = (color.alpha + 1) * barOpacity >> 8;
         drawer.FillRectangle(bar, color, TwColorOp::Alphablend);

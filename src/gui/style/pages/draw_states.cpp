@@ -8,8 +8,11 @@
 #include "gui/core/window.h"
 #include "gui/edit/edit.h"
 #include "gui/items/list_box.h"
+#include "gui/items/menu_bar.h"
 #include "gui/items/tab_set.h"
+#include "gui/items/tree.h"
 #include "gui/style/textured_style.h"
+#include "gui/values/selector.h"
 #include "gui/values/value_kinds.h"
 #include "io/file_stream.h"
 #include "io/save_file.h"
@@ -67,25 +70,6 @@ Sample::Draw Text(const char* text, TwStdFont font = TwStdFont::Normal, uint8_t 
     };
 }
 
-Sample::Draw Tree() {
-    return [](Sample& control, TwDrawer& drawer) {
-        TwStyle& style = control.GetStyle();
-        const int size = drawer.ScaleY(18);
-        for (int i = 0; i < 2; ++i) {
-            const TwRect box{4 + i * size, 3 + i * size, 3 + (i + 1) * size, 2 + (i + 1) * size};
-            const int middle = (box.left + box.right) / 2, line = (box.top + box.bottom) / 2;
-            if (i) {
-                style.DrawTreeLine(control, drawer, {middle - size, box.top - size / 4},
-                                   {middle - size, line});
-                style.DrawTreeLine(control, drawer, {middle - size, line}, {middle - size / 2, line});
-            }
-            style.DrawTreeExpander(control, drawer, box, i == 0);
-            Write(drawer, TwStdFont::Normal, {box.right + 4, box.top, control.GetSize().x, box.bottom},
-                  TwString::Literal(i ? "Music" : "home"), Beside);
-        }
-    };
-}
-
 TwContent Label(const char* text) {
     return TwContentData::FromText(TwString::Literal(text), TwTextMiddle | TwTextSingleLine);
 }
@@ -134,6 +118,14 @@ public:
             edit.DispatchSystemEvent({TwSystemEvent::FocusGained});
         }
         Put<TwValueButton>(x, 400, Width, 22, "", MakeNumber(isPressed ? 0.8 : 0.35));
+        static constexpr const char* Letters[] = {"A", "B", "C", "D"};
+        TwSelector& letters = Put<TwSelector>(x, 432, Width, 24, "",
+                                              std::make_unique<TwValueList>(isPressed ? 2 : 1, Letters, 4));
+        letters.SetFont(TwStdFont::Bold);
+        if (state & TwDrawHovered) MoveMouse(letters, 87, 12);
+        static constexpr const char* Strengths[] = {"Off", "Low", "High"};
+        Put<TwSelector>(x, 466, Width, 24, "", std::make_unique<TwValueList>(isPressed ? 2 : 1, Strengths, 3))
+            .isRaised = true;
         TwListBox& list = Put<TwListBox>(x, 498, Width, 44, "");
         list.itemChecks = true;
         for (const int isOn : {0, 1}) {
@@ -147,15 +139,9 @@ public:
         Put<TwScrollBar>(x + 90, 670, 12, 71, "", true).SetRange({0, 100, 15, 35});
         Put<TwScrollBar>(x + 110, 670, 20, 71, "", true).SetRange({0, 100, 15, 35});
         Put<TwMultiLineEdit>(x, 750, Width, 48, "", "Talk to me.\nSing to me.");
-        Add(TwControlType::Static, x, 804, Width, 24, [](Sample& control, TwDrawer& drawer) {
-            const TwRect rect = control.GetBounds();
-            const int middle = rect.right / 2;
-            TwStyle& style = control.GetStyle();
-            style.DrawMenuBarItem(control, drawer, {0, 0, middle - 2, rect.bottom}, false, true);
-            style.DrawMenuBarItem(control, drawer, {middle + 2, 0, rect.right, rect.bottom}, true, true);
-            Write(drawer, TwStdFont::Normal, {0, 0, middle - 2, rect.bottom}, "File", Centered);
-            Write(drawer, TwStdFont::Normal, {middle + 2, 0, rect.right, rect.bottom}, "Edit", Centered);
-        });
+        TwMenuBar& bar = Put<TwMenuBar>(x, 804, Width, 24, "");
+        for (const char* name : {"File", "Edit"}) bar.AddCommand(Label(name), 0);
+        if (isPressed) MoveMouse(bar, 5, 5);
     }
 
 private:
@@ -165,9 +151,13 @@ private:
         tabs.AddTab(Label("Follower"));
         static int32_t none = -1;
         if (!(state & (TwDrawPressed | TwDrawFocused))) tabs.SetSelectedLink(&none);
-        tabs.UpdateClientAreas();
-        const TwVector2DT<int> corner = tabs.GetWindowOrigin();
-        tabs.DispatchSystemEvent({TwSystemEvent::MouseMove, corner.x + 5, corner.y + 5});
+        MoveMouse(tabs, 5, 5);
+    }
+    void MoveMouse(TwControl& control, double x, double y) {
+        control.UpdateClientAreas();
+        const TwVector2DT<int> corner = control.GetWindowOrigin();
+        control.DispatchSystemEvent(
+            {TwSystemEvent::MouseMove, corner.x + int(x * scale_), corner.y + int(y * scale_)});
     }
     static std::unique_ptr<TwValue> MakeNumber(double value, double minimum = 0,
                                                const TwParameterText& unit = PercentParameterText) {
@@ -206,6 +196,8 @@ void DrawStates(const TwString& path, const TwString& scale, const TwString& out
                                                     {332, "switcher"},
                                                     {366, "edit"},
                                                     {399, "value button"},
+                                                    {432, "selector"},
+                                                    {466, "raised selector"},
                                                     {498, "list row; selected"},
                                                     {611, "scroll bar"},
                                                     {640, "progress"},
@@ -248,7 +240,10 @@ void DrawStates(const TwString& path, const TwString& scale, const TwString& out
         Write(drawer, TwStdFont::Normal, {area.left + 6, area.top, area.right, area.top + height - 1},
               "Settings", Beside);
     });
-    page.Add(TwControlType::TreeControl, 794, 836, 138, 76, Tree());
+    auto root = std::make_unique<TwTreeControlItem>("home");
+    root->Add(std::make_unique<TwTreeControlItem>("Music"))
+        .Add(std::make_unique<TwTreeControlItem>("Ombrel"));
+    page.Put<TwTreeControl>(794, 836, 138, 76, "").SetRoot(std::move(root));
 
     x = 12;
     for (int i = 0; i < int(TwStdFont::Count); ++i) {
