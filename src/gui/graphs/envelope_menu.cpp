@@ -223,6 +223,7 @@ void TwEnvelopeMenu::Run(Command command) {
     }
     Edit([&](TwEnvelope& envelope, const TwList<Point*>& points) {
         if (command == Command::Randomize) return envelope.RandomizePoints(points);
+        if (points.IsEmpty()) return;
         const int last = points.Count() - 1;
         const double start = points[0]->x, length = points[last]->x - start;
         for (int i = 0; i <= last; ++i) {

@@ -111,6 +111,10 @@ void TwGraphEditor::ArrangeBySteps(Scale scale, ScaleLayout& layout) const {
 }
 
 void TwGraphEditor::PaintScale(Scale scale, TwDrawer& drawer) const {
+    const bool hasLabels = scale == Scale::Bottom ? hasLabelsX
+                           : scale == Scale::Left ? hasLabelsY
+                                                  : hasLabelsRight;
+    if (!hasLabels && scale == Scale::Right) return; // it has no grid either
     const TwColor color = GetColor(TwStdColor::Shape);
     const TwColor major = Fade(Complement(color), 120), minor = Fade(Complement(color), 50);
     const TwRect content = GetClientRect();
@@ -127,8 +131,7 @@ void TwGraphEditor::PaintScale(Scale scale, TwDrawer& drawer) const {
                 drawer.FillRectangle(rect, line.isMajor ? major : minor, TwColorOp::Alphablend);
         }
 
-    const bool hasLabels[] = {hasLabelsX, hasLabelsY, hasLabelsRight};
-    if (!hasLabels[int(scale)]) return;
+    if (!hasLabels) return;
     const TwRect strips[] = {{plot_.left, plot_.top, plot_.right, content.bottom},
                              {content.left, plot_.top, plot_.right, plot_.bottom},
                              {plot_.right, plot_.top, content.right, plot_.bottom}};

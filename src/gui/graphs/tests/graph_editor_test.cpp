@@ -112,6 +112,16 @@ TEST_F(GraphEditor, Zooms) {
     ExpectZoom({0, 1}, {0, 1});
 }
 
+TEST_F(GraphEditor, WithoutZoomItHasNoBars) {
+    editor->canZoomX = editor->canZoomY = editor->hasLabelsX = editor->hasLabelsY = false;
+    editor->Relayout();
+    const TwRect plot = editor->GetPlot(), content = editor->GetContentRect();
+    EXPECT_EQ(plot, (TwRect{content.left + 5, content.top + 5, content.right - 5, content.bottom - 5}));
+    Send(TwSystemEvent::Wheel, 0.5, 0.5, 0, 120);
+    Type(u'5');
+    ExpectZoom({0, 1}, {0, 1});
+}
+
 TEST_F(GraphEditor, SnapsToTheGridOfItsAxis) {
     EXPECT_EQ(editor->SnapX(0.43), 0.43);
     editor->axisX = TwAxis::Percents(0, 100, 50);
