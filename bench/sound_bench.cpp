@@ -13,6 +13,7 @@
 #include "track.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <functional>
@@ -65,7 +66,10 @@ Sound HighPart(const Sound& sound) {
 /// A plug-in that plays without a pause.
 class Player {
 public:
-    Player(const std::filesystem::path& plugin, int frames) : track(plugin), frames_(frames) {
+    /// `live`: in real time, while other threads of the plug-in load settings.
+    Player(const std::filesystem::path& plugin, int frames, bool live = false)
+        : track(plugin), frames_(frames), live_(live) {
+        track.plugin->quirks.live = live;
         track.prepare(Rate, frames);
         parameters_ = track.plugin->parameters();
     }
@@ -87,7 +91,9 @@ public:
 
     Sound Play(double seconds, const Sources& sources = LowSines) {
         Sound sound;
+        const auto start = std::chrono::steady_clock::now();
         for (int done = 0; done < seconds * Rate; done += frames_) {
+            if (live_) std::this_thread::sleep_until(start + std::chrono::duration<double>(done / Rate));
             track.feed(frames_);
             for (int i = 0; i < frames_; ++i, ++time_) {
                 for (float* channel : track.block.inputs[0]) channel[i] = float(sources.carrier(time_));
@@ -106,6 +112,7 @@ public:
 
 private:
     int frames_;
+    bool live_;
     int64_t time_ = 0;
     std::vector<host::Parameter> parameters_;
 };
@@ -206,8 +213,8 @@ void MeasureSwitches(const char* plugin, int frames) {
             player.Set(name, value(random));
         player.Set("Mode", seed % 8 / 7.0);
     };
-    {
-        Player player(plugin, frames);
+    for (const bool live : {false, true}) {
+        Player player(plugin, frames, live);
         Change largest;
         const auto go = [&](int slot) { player.track.plugin->sendMidi({0xC0, uint8_t(slot), 0}); };
         for (int slot = 0; slot < 8; ++slot) {
@@ -217,7 +224,7 @@ void MeasureSwitches(const char* plugin, int frames) {
             player.Play(0.1);
         }
         for (const int slot : {0, 1, 2, 3, 4, 5, 6, 7, 0}) largest.Add(Measure(player, [&] { go(slot); }));
-        Print("Slots A to H", largest);
+        Print(live ? "Slots A to H, live" : "Slots A to H", largest);
     }
     {
         Player player(plugin, frames);

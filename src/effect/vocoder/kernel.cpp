@@ -59,14 +59,14 @@ VocoderLevels VocoderKernel::GetLevels(const VocoderBands& bands) const {
 void VocoderKernel::ChangeVoice(const VocoderTask& task, const VocoderBands& bands) {
     std::swap(playing_, leaving_);
     const bool goesOn = playing_->TakeOver(*leaving_, task, channels_);
-    leaving_->BeginBlock(nullptr, false);
+    leaving_->BeginBlock(nullptr, false, 0);
     if (std::exchange(frozenVersion_, bands.frozenVersion) != bands.frozenVersion && task.parameters.freeze)
         playing_->SetLevels(bands.frozenLevels);
     if (!std::exchange(sounds_, true)) return;
 
     const auto samples = [&](double seconds) { return int(seconds * task.plan.sampleRate) + 1; };
     fadeLength_ = samples(goesOn ? 0.01 : 0.02);
-    fadeLeft_ = fadeLength_ + (goesOn ? 0 : samples(0.03));
+    fadeLeft_ = fadeLength_ + (goesOn ? 0 : samples(0.04));
     if (!goesOn) playing_->Hurry(task.plan.sampleRate);
 }
 
@@ -76,12 +76,12 @@ void VocoderKernel::Process(const VocoderPlan& plan, const VocoderBands& bands,
     if (count <= 0) return;
     const VocoderTask task(plan, bands, parameters);
     if (!sounds_ || (task.layout != playing_->GetLayout() && fadeLeft_ == 0)) ChangeVoice(task, bands);
-    playing_->BeginBlock(&task, IsFilling());
+    playing_->BeginBlock(&task, IsFilling(), count);
     Play(inputs, outputs, count);
 }
 
 void VocoderKernel::Continue(const float* const* inputs, float* const* outputs, int count) {
-    playing_->BeginBlock(nullptr, false);
+    playing_->BeginBlock(nullptr, false, count);
     Play(inputs, outputs, count);
 }
 

@@ -46,13 +46,6 @@ bool AreEqual(const Part& a, const Part& b, Array Part::*const (&values)[Count])
                                [&](auto each) { return std::memcmp(a.*each, b.*each, sizeof(Array)) == 0; });
 }
 
-template<class Part, size_t Count>
-void Move(Part& part, const Part& target, double share, Array Part::*const (&values)[Count]) {
-    for (const auto each : values)
-        for (int b = 0; b < VocoderBandRoom; ++b)
-            (part.*each)[b] += share * ((target.*each)[b] - (part.*each)[b]);
-}
-
 /// Empty filters, and the levels that the bands at the same places had.
 void Refill(VocoderBankState& state, int count, const VocoderBankState& before, int countBefore) {
     state = {};
@@ -102,8 +95,7 @@ VocoderRouting::VocoderRouting(const VocoderParameters& parameters, int channels
     }
 }
 
-// --- Taking over
-// --------------------------------------------------------------------------------------------
+// --- Taking over ------------------------------------------------------------------------------------------
 
 void VocoderVoice::Silence() {
     for (VocoderChannelState& state : states_)
@@ -168,10 +160,9 @@ void VocoderVoice::SetLevels(const VocoderLevels& levels) {
     }
 }
 
-// --- Gliding
-// ------------------------------------------------------------------------------------------------
+// --- Gliding ----------------------------------------------------------------------------------------------
 
-void VocoderVoice::BeginBlock(const VocoderTask* task, bool waits) {
+void VocoderVoice::BeginBlock(const VocoderTask* task, bool waits, int count) {
     from_ = to_;
     goal_ = nullptr;
     if (!task) return;
@@ -179,52 +170,62 @@ void VocoderVoice::BeginBlock(const VocoderTask* task, bool waits) {
     to_.swap = layout_.swap;
     to_.lrEncoding = layout_.lrEncoding;
     block_.freeze = to_.freeze;
-    if (!waits && task->layout == layout_ && !IsAt(*task)) goal_ = task;
-}
+    if (waits || task->layout != layout_) return;
 
-bool VocoderVoice::IsAt(const VocoderTask& task) const {
-    return AreEqual(plan_.carrier, task.plan.bands.carrier, FilterValues) &&
-           AreEqual(plan_.modulator, task.plan.bands.modulator, FilterValues) &&
-           AreEqual(plan_, task.plan.bands, DetectorValues) &&
-           AreEqual(block_.start, task.block.start, EffectValues);
+    const VocoderBandPlan& plan = task->plan.bands;
+    moveCount_ = 0;
+    const auto add = [&](auto& part, const auto& goal, const auto& values) {
+        for (const auto each : values)
+            if (std::memcmp(part.*each, goal.*each, sizeof(Array)) != 0)
+                moves_[moveCount_++] = {part.*each, goal.*each};
+    };
+    add(plan_.carrier, plan.carrier, FilterValues);
+    add(plan_.modulator, plan.modulator, FilterValues);
+    add(plan_, plan, DetectorValues);
+    const VocoderBlock& block = task->block;
+    const bool effectsMove = !AreEqual(block_.start, block.start, EffectValues);
+    if (moveCount_ == 0 && !effectsMove) return;
+
+    goal_ = task;
+    plan_.holds |= plan.holds;
+    block_.gate |= block.gate;
+    block_.whitening |= block.whitening;
+    block_.moves = effectsMove;
+    if (!effectsMove) return;
+    for (const auto each : EffectValues)
+        for (int b = 0; b < VocoderBandRoom; ++b)
+            (block_.steps.*each)[b] = ((block.start.*each)[b] - (block_.start.*each)[b]) * (1.0 / count);
 }
 
 /// Filters and detectors move from tile to tile, which nobody hears, and what is done with the bands' signals
 /// from sample to sample. `left` counts from the tile's beginning to the block's end.
 void VocoderVoice::Approach(int length, int left) {
-    const VocoderBandPlan& plan = goal_->plan.bands;
-    if (length == left) {
-        plan_ = plan;
-    } else {
-        const double share = double(length) / left;
-        Move(plan_.carrier, plan.carrier, share, FilterValues);
-        Move(plan_.modulator, plan.modulator, share, FilterValues);
-        Move(plan_, plan, share, DetectorValues);
+    const double share = double(length) / left;
+    bool gainsMove = false;
+    for (int i = 0; i < moveCount_; ++i) {
+        const auto& [value, goal] = moves_[i];
+        for (int b = 0; b < VocoderBandRoom; ++b)
+            value[b] = length == left ? goal[b] : value[b] + share * (goal[b] - value[b]);
+        gainsMove |= value == plan_.carrier.gain || value == plan_.modulator.gain;
+    }
+    if (gainsMove) {
         plan_.carrier.FollowGain();
         plan_.modulator.FollowGain();
-        plan_.holds |= plan.holds;
     }
-    const VocoderBlock& block = goal_->block;
-    const double perSample = 1.0 / left;
-    for (const auto each : EffectValues)
-        for (int b = 0; b < VocoderBandRoom; ++b)
-            (block_.steps.*each)[b] = ((block.start.*each)[b] - (block_.start.*each)[b]) * perSample;
-    block_.gate |= block.gate;
-    block_.whitening |= block.whitening;
-    block_.moves = true;
 }
 
 void VocoderVoice::Arrive(int length, int left) {
     if (length == left) {
+        plan_.holds = goal_->plan.bands.holds;
         block_ = goal_->block;
-        return;
+    } else if (block_.moves) {
+        for (const auto each : EffectValues)
+            for (int b = 0; b < VocoderBandRoom; ++b)
+                (block_.start.*each)[b] += length * (block_.steps.*each)[b];
     }
-    for (const auto each : EffectValues)
-        for (int b = 0; b < VocoderBandRoom; ++b) (block_.start.*each)[b] += length * (block_.steps.*each)[b];
 }
 
-// --- Sound
-// --------------------------------------------------------------------------------------------------
+// --- Sound ------------------------------------------------------------------------------------------------
 
 void VocoderVoice::Play(VocoderBandKernel& process, VocoderScratch& scratch, const float* const* inputs,
                         float* const* outputs, int channels, int first, int length, int count) {

@@ -42,8 +42,8 @@ public:
     /// new note to be whitened. Ends with the next glide.
     void Hurry(double sampleRate);
 
-    /// Without a task, all settings stay. With `waits`, those of the bands do.
-    void BeginBlock(const VocoderTask* task, bool waits);
+    /// `count` is the block's length. Without a task, all settings stay. With `waits`, those of the bands do.
+    void BeginBlock(const VocoderTask* task, bool waits, int count);
     /// The next samples of the block, up to a tile: `first` is their place in it, `count` its length.
     void Play(VocoderBandKernel& process, VocoderScratch& scratch, const float* const* inputs,
               float* const* outputs, int channels, int first, int length, int count);
@@ -53,7 +53,6 @@ public:
     void SetLevels(const VocoderLevels& levels);
 
 private:
-    bool IsAt(const VocoderTask& task) const;
     void Approach(int length, int left);
     void Arrive(int length, int left);
     void Filter(VocoderBandKernel& process, VocoderScratch& scratch, int channel, const float* carrier,
@@ -63,7 +62,15 @@ private:
     VocoderBandPlan plan_;
     VocoderSources sources_;
     VocoderBlock block_;
-    VocoderParameters from_, to_;       // when the block begins and ends
-    const VocoderTask* goal_ = nullptr; // of this block, if anything has to move
+    VocoderParameters from_, to_; // when the block begins and ends
+
+    // In this block, if anything has to move.
+    const VocoderTask* goal_ = nullptr;
+    struct Move {
+        double* value;
+        const double* goal;
+    } moves_[14]; // of the plan's values
+    int moveCount_ = 0;
+
     VocoderChannelState states_[VocoderMaxChannels];
 };
