@@ -10,12 +10,12 @@
 
 namespace {
 
-void AddSpecial(TwParameterTable& table, TwPlugin& effect, TwSynchronizer& lock,
-                const TwPluginSpecial& special) {
+void AddSpecial(TwParameterTable& table, TwPlugin& effect, TwSynchronizer& lock, TwPluginSpecial& special) {
     const TwSpecialAdapter::Place place{special.name, lock, &effect};
     const auto add = [&](std::unique_ptr<TwAutomationAdapter> adapter, uint32_t tag) {
         adapter->section = JoinWithDash(special.nameQualifier, special.nameDetail);
         adapter->tag = tag;
+        if (!special.adapter) special.adapter = adapter.get();
         table.AddParameter(std::move(adapter));
     };
     using Generator = TwSignalGeneratorAdapter;

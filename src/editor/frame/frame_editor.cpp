@@ -193,11 +193,11 @@ void TwFrameEditor::CreateContents(TwWindow& base) {
     addStrip(new ModulatorStrip(&window, frame_, windows));
 
     const int layout = TwPreferences::GetEditorMode(frame_.defaultEditorMode);
-    auto* const panel =
+    parameters_ =
         new TwPluginParameters(&window, "MainPluginParameters", *frame_.GetEffectHost().info, layout);
-    panel->onHold = [this](TwPluginParameter& parameter, bool held) {
+    parameters_->onHold = [this](TwPluginParameter& parameter, bool held) {
         if (frame_.adapter) frame_.adapter->HoldParameter(parameter.adapter->firstIndex, held);
     };
-    Refresh.Connect<&TwPluginParameters::OnRefresh>(panel);
-    window.SetClientControl(panel);
+    Refresh.Connect<&TwPluginParameters::OnRefresh>(parameters_);
+    window.SetClientControl(parameters_);
 }

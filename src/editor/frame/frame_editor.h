@@ -47,6 +47,8 @@ protected:
     /// Called first when the window is built.
     virtual TwStyle& GetStyle() = 0;
     virtual void CreateContents(TwWindow& window);
+    /// The effect's, where a product adds what parameters cannot show.
+    TwPluginParameters* GetParameters() const { return parameters_; }
     /// Again and again while the editor is open.
     virtual void OnPump();
 
@@ -60,6 +62,7 @@ private:
     void OnRebuild(const TwOnNotifyParams&);
 
     std::unique_ptr<Window> window_;
+    TwPluginParameters* parameters_ = nullptr;
     uint32_t hostWindow_ = 0;
     bool isHostResizing_ = false;
     TwEvent<TwOnNotifyParams> rebuild_;

@@ -249,6 +249,7 @@ MultiParameterStrip::MultiParameterStrip(TwControl* parent, Frame& frame, const 
         item.button = new TwButton(this, Format("multiparam{0}", i), MakeText({}));
         item.button->OnClick.Connect<&Item::OnButton>(&item);
         item.button->OnRightClick.Connect<&Item::OnMenu>(&item);
+        item.button->minimalClientSize.y = 22; // a line of text above the bar
         item.button->inDocumentation = i == 0;
         item.button->SetHelpText(Translate(
             "<name>Multiparameter button</name> displays settings of the multiparameter. Click on it using "

@@ -2,6 +2,7 @@
 
 #include "core/formatter.h"
 #include "editor/product/header.h"
+#include "editor/vocoder/vocoder_panel.h"
 #include "gui/core/content.h"
 
 TwStyle& ProductEditor::GetStyle() {
@@ -24,6 +25,11 @@ void ProductEditor::CreateContents(TwWindow& window) {
     TwFrameEditor::CreateContents(window);
     window.SetCaptionContent(
         MarkupContent(Format("<p singleline=1>{0} <normal>({1})", plugin_.name, TwString("7.10"))));
+    auto vocoder = std::make_unique<VocoderPanel>(
+        *GetParameters(), static_cast<OmbrelAudioEffectPlugin&>(*plugin_.GetEffectHost().QueryInstance()),
+        *this);
+    Refresh.Connect<&VocoderPanel::OnRefresh>(vocoder.get());
+    GetParameters()->AddOwnedObject(std::move(vocoder));
     auto header = std::make_unique<ProductHeader>(window, plugin_, ProductHeader::Windows());
     Refresh.Connect<&ProductHeader::OnRefresh>(header.get());
     window.AddOwnedObject(std::move(header));

@@ -13,6 +13,7 @@
 class TwMIDIProcessorBase;
 class TwStoreContext;
 struct TwPluginSpecial;
+class TwAutomationAdapter;
 
 /// Where the host's transport stands at the start of a block. Without a playing transport all but the tempo
 /// are -1.
@@ -103,6 +104,8 @@ struct TwPluginSpecial {
     /// from.
     uint32_t period = 1;
     void (*randomize)(void* value) = nullptr;
+    /// The host's parameters of it, or their first block. Set by the frame.
+    TwAutomationAdapter* adapter = nullptr;
 };
 
 /// Base of every effect that the frame hosts.

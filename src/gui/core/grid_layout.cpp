@@ -208,6 +208,17 @@ void TwLayoutGrid::MakeGroupsAlike(Columns& columns) const {
     }
 }
 
+/// Without those at the end that have nothing in them.
+int TwLayoutGrid::GetUsedColumnCount(const Columns& columns) const {
+    int count = 1;
+    for (int i = 0; i < columnCount_; ++i)
+        if (columns[i].width > 0 || columns[i].weight > 0) count = i + 1;
+    ForEachCell([&](const Row&, int column, TwControl& control) {
+        if (control.IsVisible()) count = std::max(count, column + GetSpan(control, column));
+    });
+    return count;
+}
+
 int TwLayoutGrid::GetWidth(const Columns& columns, int first, int count) const {
     int width = (count - 1) * GetSpacing();
     for (int i = first; i < first + count; ++i) width += columns[i].width;
@@ -234,7 +245,7 @@ TwRect TwLayoutGrid::Arrange(TwControl&, TwRect area) {
     WidenForSpans(columns, true, Measure::Current);
     MakeGroupsAlike(columns);
 
-    int64_t available = GetLength(area, 0) - (columnCount_ - 1) * spacing, weight = 0;
+    int64_t available = GetLength(area, 0) - (GetUsedColumnCount(columns) - 1) * spacing, weight = 0;
     for (int i = 0; i < columnCount_; ++i) {
         weight += columns[i].weight;
         if (columns[i].weight == 0) available -= columns[i].width;
@@ -292,7 +303,7 @@ void TwLayoutGrid::AddNeeds(TwControl&, TwLayoutNeeds& needs, Measure measure) {
     needs.slackBefore = {0, std::clamp(missing, 0, std::max(spacing, 0))};
     needs.slackAfter.x = 0;
     needs.TakeStrip(1, height);
-    needs.inner.x = std::max(needs.inner.x, GetWidth(columns, 0, columnCount_));
+    needs.inner.x = std::max(needs.inner.x, GetWidth(columns, 0, GetUsedColumnCount(columns)));
 }
 
 uint8_t TwLayoutGrid::GetPlasticity() const {

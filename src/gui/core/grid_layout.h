@@ -55,6 +55,7 @@ private:
     void WidenForSpans(Columns& columns, bool arranging, Measure measure);
     void MakeGroupsAlike(Columns& columns) const;
     void MeasurePlasticRows(const Columns& columns);
+    int GetUsedColumnCount(const Columns& columns) const;
     int GetWidth(const Columns& columns, int first, int count) const;
 
     int columnCount_;

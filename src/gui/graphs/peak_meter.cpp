@@ -66,6 +66,9 @@ double TwPeakMeter::GetBarValue(double reading) const {
 
 /// In decibels, without the unit.
 TwString TwPeakMeter::FormatMaximum(double maximum) const {
+    constexpr double Noise =
+        1e-10; // effects get some in place of silence, which would slow down their filters
+    if (maximum < Noise) maximum = 0;
     TwString text = FormatAmplitudeAsDecibels(kind_ == Kind::Level ? maximum : 1 - maximum);
     text.ReplaceNoCase(" dB", {});
     return text;

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "effect/ombrel_effect.h"
+#include "gui/core/window.h"
+
+class TwButton;
+class TwEnvelopeEditorControl;
+
+/// The curves that vary the settings of the vocoder from band to band, one at a time.
+class BandCurvesWindow : public TwWindow {
+public:
+    BandCurvesWindow(TwWindow& owner, OmbrelAudioEffectPlugin& effect);
+
+private:
+    /// The chosen one, as a control has it.
+    struct Selection {
+        explicit operator int32_t() const { return window.effect_.selectedCurve; }
+        Selection& operator=(int32_t index) {
+            window.Select(index);
+            return *this;
+        }
+        BandCurvesWindow& window;
+    };
+    struct Enabled {
+        explicit operator bool() const {
+            return window.effect_.bands.curveEnabled[window.effect_.selectedCurve];
+        }
+        Enabled& operator=(bool on) {
+            window.Enable(on);
+            return *this;
+        }
+        BandCurvesWindow& window;
+    };
+
+    void Select(int index);
+    void Enable(bool on);
+    /// Shows the chosen curve.
+    void Actualise();
+    void Store(const TwEnvelope& curve);
+    void OnEdited(const TwOnNotifyParams&);
+    void OnReset(const TwOnItemParams<TwCaptionButton*>&);
+    /// The host has moved points.
+    void OnAutomated(const TwOnNotifyParams&) { Actualise(); }
+
+    OmbrelAudioEffectPlugin& effect_;
+    Selection selection_{*this};
+    Enabled enabled_{*this};
+    TwButton* enable_;
+    TwEnvelopeEditorControl* graph_;
+};

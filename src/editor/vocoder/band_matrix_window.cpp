@@ -1,0 +1,41 @@
+#include "editor/vocoder/band_matrix_window.h"
+
+#include "gui/controls/check_grid.h"
+#include "gui/controls/standard_buttons.h"
+#include "gui/core/caption_button.h"
+
+#include <algorithm>
+
+BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& effect)
+    : TwWindow(owner, "VocoderBandMatrix", Translate("Band matrix")), effect_(effect) {
+    constexpr int MaxShown = 50;
+    saveSubControlState = false;
+    SetCaptionType(TwCaptionType::Normal);
+    const TwOkCancelButtonBar buttons(this, false);
+
+    auto reset = std::make_unique<TwCaptionButton>(
+        "Reset", TwContentData::FromText(Translate("Reset"), TwTextMiddle | TwTextSingleLine));
+    reset->OnClick.Connect<&BandMatrixWindow::OnReset>(this);
+    AddCaptionButton(std::move(reset));
+
+    const int count = std::min(effect.GetBandCount(), MaxShown);
+    grid_ = new TwCheckGrid(this, "Matrix", {count, count});
+    grid_->minimalClientSize = {400, 400};
+    grid_->OnNotify.Connect<&BandMatrixWindow::OnGridChanged>(this);
+    for (int modulator = 0; modulator < count; ++modulator)
+        for (int carrier = 0; carrier < count; ++carrier)
+            grid_->BindCell({modulator, carrier}, &effect.bands.matrix[modulator][carrier]);
+    SetClientControl(grid_);
+}
+
+void BandMatrixWindow::OnReset(const TwOnItemParams<TwCaptionButton*>&) {
+    {
+        TwLockGuard guard(*effect_.lock);
+        const int count = effect_.GetBandCount();
+        for (int modulator = 0; modulator < count; ++modulator)
+            for (int carrier = 0; carrier < count; ++carrier)
+                effect_.bands.matrix[modulator][carrier] = modulator == carrier;
+    }
+    grid_->Invalidate();
+    effect_.Update();
+}

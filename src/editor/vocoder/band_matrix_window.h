@@ -1,0 +1,21 @@
+#pragma once
+
+#include "effect/ombrel_effect.h"
+#include "gui/core/window.h"
+
+class TwCheckGrid;
+
+/// Which bands of the modulator drive which bands of the carrier: a column for each of the former, a row for
+/// each of the latter. It shows as many bands as there are when it is made, up to a limit; those beyond keep
+/// what they have.
+class BandMatrixWindow : public TwWindow {
+public:
+    BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& effect);
+
+private:
+    void OnGridChanged(const TwOnNotifyParams&) { effect_.Update(); }
+    void OnReset(const TwOnItemParams<TwCaptionButton*>&);
+
+    OmbrelAudioEffectPlugin& effect_;
+    TwCheckGrid* grid_;
+};

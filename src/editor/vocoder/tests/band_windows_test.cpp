@@ -1,0 +1,82 @@
+#include "editor/vocoder/band_curves_window.h"
+#include "editor/vocoder/band_matrix_window.h"
+#include "gui/controls/button.h"
+#include "gui/controls/check_grid.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/tests/test_window.h"
+#include "gui/graphs/envelope_editor.h"
+#include "gui/values/selector.h"
+
+namespace {
+
+using Effect = OmbrelAudioEffectPlugin;
+
+template<class T> T& Find(const TwControl& parent, const char* name) {
+    for (TwControl* const child : parent.GetChildren())
+        if (child->GetName() == TwString::Literal(name)) return dynamic_cast<T&>(*child);
+    throw std::out_of_range(name);
+}
+
+class BandWindows : public TestWindow {
+protected:
+    BandWindows() {
+        effect.SetFormat(2, 48000);
+        effect.Update();
+        window.OpenInside(1);
+    }
+    /// Handlers run when the door closes.
+    template<class Action> void Do(const Action& action) {
+        const Gui::Door door(gui);
+        action();
+    }
+    void Click(TwCaptionButton& button) {
+        Do([&] { button.OnClick.Post(&gui.events, {{nullptr, nullptr}, &button}); });
+    }
+
+    Effect effect;
+};
+
+TEST_F(BandWindows, TheMatrixRoutesTheBandsThatItShows) {
+    effect.parameters[Effect::BandCount].value = 80;
+    effect.Update();
+    auto& matrix = effect.bands.matrix;
+    matrix[60][3] = 1;
+    BandMatrixWindow bands(window, effect);
+    auto& grid = Find<TwCheckGrid>(bands, "Matrix");
+
+    const uint32_t version = effect.GetPlanVersion();
+    Do([&] { grid.SetCell({2, 49}, true); });
+    EXPECT_EQ(matrix[2][49], 1);
+    EXPECT_NE(effect.GetPlanVersion(), version);
+
+    Click(*bands.GetCaptionButtons().front());
+    for (int i = 0; i < 80; ++i)
+        for (int j = 0; j < 80; ++j) EXPECT_EQ(matrix[i][j], i == j) << i << ' ' << j;
+}
+
+TEST_F(BandWindows, CurvesAreEditedOneByOne) {
+    BandCurvesWindow curves(window, effect);
+    auto& graph = Find<TwEnvelopeEditorControl>(curves, "Graphs");
+    auto& enable = Find<TwButton>(curves, "Enable");
+    Do([&] { Find<TwSelector>(curves, "GraphSelector").Select(AttackFactors); });
+    EXPECT_EQ(effect.selectedCurve, AttackFactors);
+    EXPECT_FALSE(graph.IsEnabled());
+    EXPECT_EQ(graph.GetGraphEditor().rangeY.to, 4);
+    EXPECT_EQ(graph.GetGraphEditor().axisY.ticks.front().label, TwString("1/16x"));
+
+    Do([&] { enable.Click(); });
+    EXPECT_TRUE(effect.bands.curveEnabled[AttackFactors]);
+    EXPECT_TRUE(graph.IsEnabled());
+
+    const uint32_t version = effect.GetPlanVersion();
+    Do([&] { graph.graph.Edit([](TwEnvelope& curve) { curve.points[0]->y = 2; }); });
+    EXPECT_EQ(effect.bands.curves[AttackFactors].points[0]->y, 2);
+    EXPECT_NE(effect.GetPlanVersion(), version);
+
+    Click(*graph.GetCaptionButtons().front());
+    EXPECT_EQ(effect.bands.curves[AttackFactors].points[0]->y, 0);
+    EXPECT_EQ(graph.GetEnvelope().points[0]->y, 0);
+    EXPECT_TRUE(effect.bands.curveEnabled[AttackFactors]);
+}
+
+} // namespace

@@ -1,0 +1,134 @@
+#include "editor/vocoder/vocoder_panel.h"
+
+#include "editor/vocoder/band_curves_window.h"
+#include "editor/vocoder/band_matrix_window.h"
+#include "gui/controls/button.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/side_layout.h"
+#include "gui/graphs/peak_meter.h"
+#include "plugin/automation.h"
+#include "plugin/ui_link.h"
+#include "values/units.h"
+
+namespace {
+
+constexpr int LoudestDecibels = 12;
+
+/// The meters are fed while there is somebody who looks at them.
+class VocoderMeters final : public TwMeterPanel {
+public:
+    VocoderMeters(TwControl* parent, OmbrelAudioEffectPlugin::Meters& meters)
+        : TwMeterPanel(parent, "Meters"), meters_(meters) {
+        AddAxis(TwAxis::Volume(0));
+        AddMeter("Car", meters.carrier);
+        AddMeter("Mod", meters.modulator);
+        meters.shown = true;
+    }
+    ~VocoderMeters() override { meters_.shown = false; }
+
+private:
+    OmbrelAudioEffectPlugin::Meters& meters_;
+};
+
+} // namespace
+
+VocoderPanel::VocoderPanel(TwPluginParameters& panel, OmbrelAudioEffectPlugin& effect, TwFrameEditor& editor)
+    : panel_(panel), effect_(effect), freeze_(effect.parameters[OmbrelAudioEffectPlugin::Freeze]),
+      timer_(panel.GetWindow().GetGui(), [this] { Update(); }) {
+    AddButtons(editor);
+    AddFreezeButton();
+    AddMeters();
+    AddEqualizer();
+    constexpr int Period = 50; // milliseconds
+    timer_.Start(Period);
+}
+
+void VocoderPanel::AddButtons(TwFrameEditor& editor) {
+    auto* const row = new TwLayoutTop(&panel_);
+    using Make = std::function<std::unique_ptr<TwWindow>()>;
+    const auto add = [&](const char* name, const char* text, const char* help, const char* title,
+                         std::unique_ptr<TwWindow>& window, const Make& make) {
+        auto* const button =
+            new TwButton(&panel_, TwString::Literal(name),
+                         TwContentData::FromText(Translate(TwString::Literal(text)),
+                                                 TwTextCenter | TwTextMiddle | TwTextSingleLine));
+        button->SetFont(TwStdFont::Large1);
+        button->SetHelpText(Translate(TwString::Literal(help)));
+        const auto build = [&window, make] {
+            window = make();
+            return window.get();
+        };
+        button->onClick = [build] { build()->ShowWindow(); };
+        row->AppendControl(button);
+        editor.AddPicture(Translate(TwString::Literal(title)), build);
+    };
+    TwWindow& owner = panel_.GetWindow();
+    add("Matrix", "Matrix",
+        "<name>Matrix button</name> displays a band matrix, which controls how each band affect each other. "
+        "By "
+        "default the graph is a diagonal line from top left to bottom right, which means that modulator band "
+        "1 "
+        "affects carrier band 1, modulator band 2 affects carrier band 2 etc. However you may set this up "
+        "differently and you may even let some carrier bands be affected multiple modulator bands, or none "
+        "of "
+        "them.",
+        "Band matrix", matrix_,
+        [&owner, this] { return std::make_unique<BandMatrixWindow>(owner, effect_); });
+    add("Envelopes", "Graphs",
+        "<name>Graphs button</name> displays a set of graphs, which you can use to control features of each "
+        "band, such as the distribution of the bands along the frequency axis, resonances, dynamic "
+        "properties "
+        "etc.",
+        "Band graphs", curves_,
+        [&owner, this] { return std::make_unique<BandCurvesWindow>(owner, effect_); });
+}
+
+void VocoderPanel::AddFreezeButton() {
+    TwControl* const detector = panel_.GetControl(OmbrelAudioEffectPlugin::DetectorGroup);
+    if (!detector) return;
+    auto button = std::make_unique<TwCaptionButton>(
+        "Freeze", TwContentData::FromText(Translate("Freeze"), TwTextMiddle | TwTextSingleLine));
+    button->switchable = true;
+    button->state = TwLinkedValue<bool>(&freeze_);
+    detector->AddCaptionButton(std::move(button));
+    effect_.parameters[OmbrelAudioEffectPlugin::Freeze]
+        .adapter->changed.Connect<&VocoderPanel::OnFreezeChanged>(this);
+}
+
+void VocoderPanel::AddMeters() {
+    auto* const meters = new VocoderMeters(&panel_, effect_.meters);
+    meters->SetHelpText(
+        Translate("<name>Meters panel</name> contains peak meters for carrier and modulator inputs."));
+    (new TwLayoutRight(&panel_))->AppendControl(meters);
+}
+
+void VocoderPanel::AddEqualizer() {
+    equalizer_.getCount = [this] { return effect_.GetBandCount(); };
+    equalizer_.getValue = [this](int band) -> double { return effect_.bands.eq[band]; };
+    equalizer_.setValue = [this](int band, double gain) { effect_.bands.eq[band] = gain; };
+    equalizer_.values = {0, 2};
+    equalizer_.baseValue = 1;
+
+    equalizerEditor_ = new TwGraphEditor(&panel_, "Eq");
+    equalizerEditor_->AddGraph(equalizer_);
+    equalizerEditor_->rangeY = equalizer_.values;
+    equalizerEditor_->formatY = [](double root) { return FormatAmplitudeAsDecibels(root * root); };
+    equalizerEditor_->axisY = TwAxis::Volume(LoudestDecibels);
+    equalizerEditor_->minimalClientSize.y = 200;
+    equalizerEditor_->SetHelpText(Translate("<name>Equalizer</name> contains volumes for each band."));
+    panel_.SetClientControl(equalizerEditor_);
+}
+
+void VocoderPanel::OnFreezeChanged(const TwOnNotifyParams&) {
+    panel_.GetControl(OmbrelAudioEffectPlugin::DetectorGroup)->Invalidate();
+}
+
+void VocoderPanel::OnRefresh(const TwOnItemParams<uint32_t>& params) {
+    if (params.item & TwUILink::Layout) equalizerEditor_->Invalidate();
+}
+
+/// Bands come and go with parameters that anybody may change.
+void VocoderPanel::Update() {
+    const uint32_t version = effect_.GetPlanVersion();
+    if (std::exchange(shownVersion_, version) != version) equalizerEditor_->InvalidateGraph(equalizer_);
+}
