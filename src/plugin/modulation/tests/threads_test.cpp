@@ -1,3 +1,4 @@
+#include "plugin/modulation/driver_edit.h"
 #include "rig.h"
 
 #include <gtest/gtest.h>
@@ -40,6 +41,19 @@ TEST(Modulation, MayBeChangedWhileBlocksRun) {
             modulator.SetEnabled(false);
             modulator.RandomizeTargets();
             modulator.SetEnabled(true);
+        }
+        for (TwModulationDriver* driver : {static_cast<TwModulationDriver*>(&rig.modulators[i % 4]),
+                                           static_cast<TwModulationDriver*>(&rig.multiParameters[0])}) {
+            TwDriverEdit edit(*driver);
+            for (int k = 0; k < 20; ++k) {
+                edit.Add(edit.Read().revision, k % 3, k % Rig::Count);
+                const TwDriverEdit::Copy copy = edit.Read();
+                edit.SetShape(copy.revision, 1, copy.targets[0].shape);
+                edit.Set(copy.revision, 1, TwDriverEdit::ShapeEnabled, k % 2);
+                edit.Set(copy.revision, 0, TwDriverEdit::Value, k / 20.0);
+                edit.Choose(copy.revision, 1, k % Rig::Count);
+                if (k % 3 == 0) edit.Delete(edit.Read().revision, 1);
+            }
         }
         for (int k = 0; k < rig.GetParameterCount(); k += 7) {
             rig.SetParameter(k, 0.5);
