@@ -151,7 +151,7 @@ TwAudioPlugin::Layout TwAudioPlugin::MakeLayout() {
 
 void TwAudioPlugin::SetUpLayout() {
     sampleRate = upsamplingFactor_ * hostSampleRate_;
-    ramps.shortestGlide = 0.025 * sampleRate;
+    ramps.shortestGlide = 0.045 * sampleRate;
     const Layout& layout = layout_ = MakeLayout();
 
     upsamplerStage_.reset();

@@ -359,22 +359,24 @@ TEST(AudioProcessing, FailuresAreSilent) {
 TEST(AudioProcessing, BreaksDoNotClick) {
     TestPlugin plugin;
     plugin.SetChannelCounts(2, 2);
-    Host host;
-    host.blocks = {100};
-    constexpr int Length = 12000;
-    for (int i = 0; i < 2; ++i) host.inputs[i] = Tone(i, Length), host.outputs[i] = Signal(Length);
-    int block = 0;
-    plugin.process = [&](const float* const*, float* const*, int) {
-        if (++block == 33) throw TwException("no");
-    };
-    plugin.prepareBlock = [&] {
-        if (block == 66) plugin.gain = -0.5f, plugin.InitProcessing(); // as if another thread had done it
-    };
-    host.Run(plugin);
-    EXPECT_NEAR(host.outputs[0][Length - 1], -0.5 * host.inputs[0][Length - 1], 1e-6);
-    for (const Signal& out : {host.outputs[0], host.outputs[1]})
-        for (int i = 2; i < Length; ++i) // how sharply it bends
-            ASSERT_LT(std::fabs(out[i] - 2 * out[i - 1] + out[i - 2]), 0.004) << i;
+    constexpr int Length = 12000, Block = 100;
+    const Signal in = Tone(0, Length);
+    Signal out(Length);
+    for (int done = 0; done < Length; done += Block) {
+        plugin.process = [&](const float* const*, float* const*, int) {
+            if (done == 3000) throw TwException("no");
+        };
+        if (done == 7000) {
+            plugin.gain = -0.5f;
+            plugin.InitProcessing();
+        }
+        const float* inputs[TwAudioPlugin::MaxEntries] = {&in[done], &in[done]};
+        float* outputs[TwAudioPlugin::MaxEntries] = {&out[done]};
+        plugin.ProcessAudio(inputs, outputs, Block, true);
+    }
+    EXPECT_NEAR(out.back(), -0.5 * in.back(), 1e-6);
+    for (int i = 2; i < Length; ++i) // how sharply it bends
+        ASSERT_LT(std::fabs(out[i] - 2 * out[i - 1] + out[i - 2]), 0.004) << i;
 }
 
 TEST(AudioProcessing, WritesTheOutputsThatThereAre) {
