@@ -2,6 +2,7 @@
 
 #include "core/exception.h"
 #include "io/hex_stream.h"
+#include "io/markup_parser.h"
 #include "io/memory_stream.h"
 
 #include <unordered_map>
@@ -82,6 +83,10 @@ void CompressPreset(TwXMLItem& preset) {
 }
 
 int CompressPresets(TwXMLItem& folder) {
+    // Packing so many takes minutes, and then their file could not be read: each has its element, its name
+    // and the mark.
+    if (int64_t{3} * CollectPresets(folder).Count() > TwMLParser::MaxParts)
+        throw TwException(Translate("There are too many presets."));
     int count = 0;
     TwXMLTreeIterator walk;
     walk.Start(&folder);

@@ -25,6 +25,14 @@ TEST(PresetTree, PackedPresetsKeepEverythingInside) {
     EXPECT_EQ(CompressPresets(root), 0) << "once is enough";
 }
 
+TEST(PresetTree, MoreThanAFileCanHoldAreRefusedAtOnce) {
+    TwXMLItem folder("r");
+    for (int i = 0; i < 333'334; ++i) folder.AddSubItem("preset");
+    EXPECT_THROW(CompressPresets(folder), TwException);
+    folder.DeleteSubItemAt(0);
+    EXPECT_EQ(CompressPresets(folder), 0); // they have no names
+}
+
 TEST(PresetTree, PackingStopsAtPresetWithoutName) {
     TwXMLItem root = Parse("<r><preset name='a'/><preset v='1'/><preset name='b'/></r>");
     EXPECT_EQ(CompressPresets(root), 0);
