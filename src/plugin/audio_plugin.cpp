@@ -23,9 +23,9 @@ TwAudioPlugin::Replacement::Replacement(TwAudioPlugin& plugin) : plugin_(plugin)
 }
 
 TwAudioPlugin::Replacement::~Replacement() {
-    plugin_.replacing_ = false;
     plugin_.lockC.Unlock();
     plugin_.lockB.Unlock();
+    plugin_.replacing_ = false; // last, so that no block has to wait for the locks
 }
 
 TwAudioPlugin::BlockLocks::BlockLocks(TwAudioPlugin& plugin)
