@@ -114,6 +114,8 @@ public:
     /// Any size.
     void Resize(TwVector2DT<int> size);
     void SetDefaultSize();
+    /// No more than it needs, in place of the style's size for its kind.
+    void SetLeastSize() { size_ = {}, sizeFromStyle_ = false; }
     /// Arranges what is inside, and the neighbors when that changes the control's own size.
     void Relayout();
     /// Only what is inside.
@@ -217,7 +219,8 @@ public:
     bool keepOnDelete = false;   // survives `DeleteChildren`
     bool enableSaveState = true; // its state is part of its parent's
     bool saveSubControlState = true;
-    bool marked = false; // inverts its look
+    bool marked = false;    // inverts its look
+    bool showsValue = true; // of a slider: beside its bar, if there is room
 
     // Kept by the style.
     bool invertedContent = false;

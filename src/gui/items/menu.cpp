@@ -106,13 +106,14 @@ TwVector2DT<int> TwMenu::List::GetContentMinimalSize() {
     }
 
     const int lowHeight = (GetCount() - separators) * rowHeight_ + separators * GetSeparatorHeight();
-    hasLowSeparators_ = separators > 0 && lowHeight <= height;
+    hasLowSeparators_ = separators > 0 && lowHeight <= height && menu_.leastColumns == 1;
     if (hasLowSeparators_) {
         columnCount = 1;
         return {columnWidth, lowHeight};
     }
     const int fitting = std::max(height / rowHeight_, 1);
-    columnCount = std::clamp((count + fitting - 1) / fitting, 1, std::max(width / columnWidth, 1));
+    columnCount = std::clamp((count + fitting - 1) / fitting, menu_.leastColumns,
+                             std::max(width / columnWidth, menu_.leastColumns));
     const int rows = (count + columnCount - 1) / columnCount;
     return {columnCount * columnWidth, std::min(rows, fitting) * rowHeight_};
 }

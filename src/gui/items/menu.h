@@ -66,6 +66,9 @@ public:
     void SetItemHeight(int height);
     void SetItemChecks(bool show);
 
+    /// Rows are shared among columns when there are more than fit on the screen.
+    int leastColumns = 1;
+
     // For whoever shows several menus side by side.
     std::function<void(int direction)> onSideKey; // Left and Right, where no submenu needs them
     std::function<void()> onCancelled;

@@ -204,19 +204,24 @@ void TwTexturedStyle::DrawTitle(const TwCaptionTexture& texture, const TwControl
 
 // --- Controls with moving parts ----------------------------------------------------------------------------
 
+static int GetValueWidth(const TwControl& control, const TwSliderTextures& textures) {
+    return control.showsValue ? textures.GetValueWidth(control.GetSize().x) : 0;
+}
+
 void TwTexturedStyle::DrawSlider(const TwControl& control, TwDrawer& drawer, double from, double to) {
     const bool isTracker = control.GetControlType() == TwControlType::Tracker;
     const TwSliderTextures& textures = isTracker ? textures_.tracker : textures_.progressBar;
     const uint8_t state = drawer.GetDrawState();
     TwRect rect = control.GetBounds();
-    if (const int width = textures.GetValueWidth(rect.right + 1)) {
+    if (const int width = GetValueWidth(control, textures)) {
         textures.valueButton.Draw(drawer, {rect.right - width, rect.top, rect.right, rect.bottom}, state);
         rect.right -= width + 1;
     }
 
     // Track and selector are as long as the whole bar; the value only decides where either shows.
     const int span = rect.right - 2 * textures.borderSize;
-    const int first = int(span * from) + textures.borderSize, last = int(span * to) + textures.borderSize;
+    const int first = int(span * from) + textures.borderSize;
+    const int last = to > 0 ? int(span * to) + textures.borderSize : first - 1;
     const auto draw = [&](const TwTextureElement& element, int left, int right) {
         const TwDrawerClipGuard clip(drawer, {left, rect.top, right, rect.bottom});
         element.Draw(drawer, rect, state);
@@ -232,13 +237,13 @@ void TwTexturedStyle::DrawSlider(const TwControl& control, TwDrawer& drawer, dou
 
 TwRect TwTexturedStyle::GetValueArea(const TwControl& control) const {
     const Size size = control.GetSize();
-    const int width = textures_.tracker.GetValueWidth(size.x);
+    const int width = GetValueWidth(control, textures_.tracker);
     return width ? TwRect{std::max(size.x - width, 0), 0, size.x - 1, size.y - 1} : TwRect();
 }
 
 double TwTexturedStyle::PositionToFraction(const TwControl& control, int x) const {
     int width = control.GetSize().x;
-    if (const int box = textures_.tracker.GetValueWidth(width)) width -= box + 1;
+    if (const int box = GetValueWidth(control, textures_.tracker)) width -= box + 1;
     const int border = textures_.tracker.borderSize;
     // Where there is no bar, nothing can be set.
     return width > 2 * border ? double(x - border) / (width - 2 * border) : 0;

@@ -140,7 +140,7 @@ void TwControlValue::Paint(TwDrawer& drawer) {
         color.alpha = (color.alpha + 1) * barOpacity >> 8;
         drawer.FillRectangle(bar, color, TwColorOp::Alphablend);
     }
-    TwControlContent::Paint(drawer);
+    if (showsValue) TwControlContent::Paint(drawer);
 }
 
 // State.

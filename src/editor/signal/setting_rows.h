@@ -1,0 +1,53 @@
+// Forms of value controls, as tables.
+#pragma once
+
+#include "core/sync.h"
+#include "gui/values/value_kinds.h"
+
+/// A variable that the audio thread uses under a lock, as controls need it.
+template<class T> class GuardedVariable : public TwObject {
+public:
+    /// Both stay the owner's, who may exchange the lock.
+    GuardedVariable(T& variable, TwSynchronizer* const& lock) : variable_(variable), lock_(lock) {}
+
+    operator T() const {
+        const TwLockGuard guard(lock_);
+        return variable_;
+    }
+    GuardedVariable& operator=(const T& value) {
+        const TwLockGuard guard(lock_);
+        variable_ = value;
+        return *this;
+    }
+
+private:
+    T& variable_;
+    TwSynchronizer* const& lock_;
+};
+
+/// For values of controls that live as long as `user`.
+template<class T> TwLinkedValue<T> LinkGuarded(TwControl& user, T& variable, TwSynchronizer* const& lock) {
+    auto guarded = std::make_unique<GuardedVariable<T>>(variable, lock);
+    const TwLinkedValue<T> link(guarded.get());
+    user.AddOwnedObject(std::move(guarded));
+    return link;
+}
+
+struct ValueRow {
+    enum Kind : uint8_t { Percents, Degrees, Time, Volume };
+
+    const char *name, *caption, *help;
+    Kind kind;
+    double minimum, maximum, initial;
+};
+
+/// With the variable that it changes.
+template<class Settings> struct SettingRow : ValueRow { double Settings::*setting; };
+
+std::unique_ptr<TwValue> CreateValue(const ValueRow& row, const TwLinkedValue<double>& link);
+/// As `CreateValueControl`.
+TwControlValue* AddValueRow(TwControl* parent, TwValueControlKind kind, const ValueRow& row,
+                            const TwLinkedValue<double>& link);
+
+/// A translated text in one line.
+TwContent MakeLabel(const char* text);

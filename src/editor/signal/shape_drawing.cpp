@@ -1,0 +1,14 @@
+#include "editor/signal/shape_drawing.h"
+
+#include <algorithm>
+#include <cmath>
+
+void DrawShape(TwDrawer& drawer, int left, int base, std::span<const double> rows, const ShapeLook& look) {
+    if (rows.empty()) return;
+    drawer.MoveToF({double(left), rows[0]});
+    for (size_t i = 0; i < rows.size(); ++i) {
+        const int x = left + int(i), y = int(std::floor(rows[i] + 0.5));
+        drawer.FillRectangle({x, std::min(y, base), x, std::max(y, base)}, look.area, look.op);
+        drawer.LineToF({double(x), rows[i]}, look.line, look.op);
+    }
+}

@@ -1,0 +1,358 @@
+#include "editor/signal/signal_generator_editor.h"
+
+#include "dsp/generator/shape_library.h"
+#include "editor/signal/shape_drawing.h"
+#include "gui/controls/button.h"
+#include "gui/core/corner_layout.h"
+#include "gui/core/grid_layout.h"
+#include "gui/core/panels.h"
+#include "gui/core/side_layout.h"
+#include "gui/core/style.h"
+#include "gui/draw/bitmap_drawer.h"
+#include "gui/graphs/envelope_editor.h"
+#include "gui/graphs/graph_editor.h"
+#include "gui/items/menu.h"
+#include "gui/raster/shades.h"
+#include "io/xml.h"
+#include "values/number_kinds.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+using Settings = TwSignalGeneratorSettings;
+
+/// With a sign for its page: a wave, or the levels of harmonics.
+class ModeButton final : public TwButton {
+public:
+    ModeButton(TwControl* parent, int mode) : TwButton(parent, "ModeNormal", MakeLabel("")), mode_(mode) {
+        switchable = true;
+        SetDefaultSize();
+    }
+
+private:
+    static constexpr int Size = 20;
+
+    TwVector2DT<int> GetContentMinimalSize() override {
+        return {GetStyle().ScaleX(Size - 2), GetStyle().ScaleY(Size)}; // the sign reaches into the borders
+    }
+    void Paint(TwDrawer& drawer) override {
+        const TwRect& area = GetContentRect();
+        const double scaleX = drawer.ScaleX(Size) / double(Size), scaleY = drawer.ScaleY(Size) / double(Size);
+        const double left = (area.left + area.right + 1 - Size * scaleX) / 2,
+                     top = (area.top + area.bottom + 1 - Size * scaleY) / 2;
+        const TwColor color = drawer.GetStdColor(TwStdColor::Shape);
+        if (mode_ == Settings::Harmonics) {
+            constexpr int Heights[] = {17, 13, 9, 6, 4};
+            for (int i = 0; i < 5; ++i)
+                drawer.FillRectangle({int(left + (4 * i + 1) * scaleX), int(top + (18 - Heights[i]) * scaleY),
+                                      int(left + (4 * i + 4) * scaleX) - 1, int(top + 18 * scaleY) - 1},
+                                     color, TwColorOp::Alphablend);
+            return;
+        }
+        for (const double shift : {0.0, 0.5, 1.0}) { // as thick as the bars are clear
+            const auto at = [&](double turn) {
+                return TwVector2DT<double>{left + turn * (Size - 1) * scaleX,
+                                           top + (9 + shift - 7 * std::sin(2 * std::numbers::pi * turn)) *
+                                                     scaleY};
+            };
+            drawer.MoveToF(at(0));
+            for (int i = 1; i <= 2 * Size; ++i)
+                drawer.LineToF(at(0.5 * i / Size), color, TwColorOp::Alphablend);
+        }
+    }
+
+    const int mode_;
+};
+
+constexpr SettingRow<Settings> DepthRows[] = {
+    {{"EnvelopeDepth", "Custom shape", nullptr, ValueRow::Percents, 0, 1, 0}, &Settings::envelopeDepth},
+    {{"StepDepth", "Step sequencer", nullptr, ValueRow::Percents, 0, 1, 0}, &Settings::stepDepth},
+    {{"Smoothness", "Smoothness", nullptr, ValueRow::Percents, 0, 1, 0}, &Settings::smoothness}};
+
+std::unique_ptr<TwValue> CreateShapeValue(const TwLinkedValue<double>& link) {
+    auto value = std::make_unique<TwValueStepDouble>(link, 0, SignalShapeCount - 1, 0.01);
+    value->defaultValue = 0;
+    value->textCallback = [number = value.get()](const TwString& text) {
+        return text.IsEmpty() ? FormatSignalShape(number->value.Get()) : TwString();
+    };
+    return value;
+}
+
+std::shared_ptr<const TwBitmap> DrawSignalType(int type, const TwControl& control) {
+    constexpr int Base = 12, Width = 54;
+    const TwColor shape = control.GetColor(TwStdColor::Shape);
+    TwColor ground = shape, line = shape;
+    ground.alpha = 0;
+    line.alpha = 255;
+    auto picture = std::make_shared<TwBitmap>(TwVector2DT<int>{Width, 2 * Base + 1}, false, ground);
+    TwDrawerToTwBitmap drawer(*picture);
+    const float* const samples = TwShapeLibrary::GetShape(type);
+    double rows[Width];
+    for (int x = 0; x < Width; ++x) rows[x] = Base - Base * samples[x * TwShapeLibrary::ShapeLength / Width];
+    DrawShape(drawer, 0, Base, rows, {Complement(shape), line, TwColorOp::Overlay});
+    return picture;
+}
+
+} // namespace
+
+TwSignalGeneratorEditor::TwSignalGeneratorEditor(TwControl* parent, const TwString& name,
+                                                 TwSignalGenerator& generator, TwValueControlKind kind)
+    : TwControl(parent, name), generator_(generator) {
+    tabStop = false;
+    SetControlType(TwControlType::Control);
+    AddModeButtons();
+    pages_ = new TwLayoutSwitch(this);
+    AddNormalPage(kind == TwValueControlKind::Knob ? TwValueControlKind::Tracker : kind);
+    AddHarmonicsPage();
+    UpdateModeControls();
+    ReadHarmonics();
+    SetDefaultSize();
+}
+
+TwSignalGeneratorEditor::~TwSignalGeneratorEditor() = default;
+
+void TwSignalGeneratorEditor::AddModeButtons() {
+    auto* const column = new TwLayoutLeft(this);
+    const auto add = [&](TwButton* button, const char* help, auto click) {
+        button->SetHelpText(Translate(TwString::Literal(help)));
+        button->onClick = click;
+        column->AppendControl(button);
+        return button;
+    };
+    modeButtons_[Settings::Normal] = add(
+        new ModeButton(this, Settings::Normal),
+        "<name>Shape button</name> lets you edit shape of the oscillator. This is especially advantageous "
+        "for low-frequency oscillators, where the shape matters despite it doesn't have any physical "
+        "meaning.",
+        [this] { SetMode(Settings::Normal); });
+    convertButton_ =
+        add(new TwButton(this, "ModeNormal", IconContent(TwStdIcon::Down)),
+            "<name><img icon=down> button</name> converts current shape into harmonic-based "
+            "representation. Note that since the number of harmonics is limited, the result will "
+            "not perfectly resemble the original shape.",
+            [this] { ConvertToHarmonics(); });
+    convertButton_->layoutRatio.y = 0;
+    modeButtons_[Settings::Harmonics] =
+        add(new ModeButton(this, Settings::Harmonics),
+            "<name>Harmonics button</name> lets you edit levels and phases of individual harmonics. This is "
+            "especially advantageous for high-frequency oscillators, hence sound generators.",
+            [this] { SetMode(Settings::Harmonics); });
+}
+
+void TwSignalGeneratorEditor::AddNormalPage(TwValueControlKind kind) {
+    auto* const page = modePages_[Settings::Normal] = new TwContainer(this, "ModeNormal");
+    pages_->AppendControl(page);
+    auto* const trackers = new TwContainer(page, "Trackers");
+    (new TwLayoutTop(page))->AppendControl(trackers);
+    auto* const right = new TwLayoutRight(trackers);
+    const bool isWide = kind == TwValueControlKind::ValueButton; // these need less room
+    auto* const grid = new TwLayoutGrid(trackers, isWide ? 5 : 3);
+
+    const auto add = [&](TwControlValue* control, auto edit) {
+        control->OnNotify.Connect<&TwSignalGeneratorEditor::OnChanged>(this);
+        values_.push_back(control);
+        if constexpr (std::is_same_v<decltype(edit), std::nullptr_t>) {
+            if (!isWide) grid->SetColumnSpan(control, 2);
+        } else {
+            auto* const button = new TwButton(trackers, "edit", MakeLabel("Edit"));
+            button->layoutRatio.x = 0;
+            button->SetLeastSize(); // as high as the bars beside it
+            button->onClick = edit;
+            grid->AppendControl(button);
+        }
+    };
+    const auto addDepth = [&](int row) {
+        return AddValueRow(trackers, kind, DepthRows[row],
+                           LinkGuarded(*trackers, generator_.*DepthRows[row].setting, generator_.lock));
+    };
+    TwControlValue* const shape =
+        CreateValueControl(trackers, kind, MakeLabel("Main shape"), "Shape",
+                           CreateShapeValue(LinkGuarded(*trackers, generator_.shape, generator_.lock)));
+    shape->entryAllowed = false;
+    shape->showsValue = isWide;
+    add(shape, nullptr);
+    add(addDepth(0), [this] { EditCustomShape(); });
+    if (isWide) add(addDepth(2), nullptr);
+    add(addDepth(1), nullptr);
+    if (!isWide) add(addDepth(2), nullptr);
+
+    auto* const advanced = new TwButton(trackers, "Advanced", MakeLabel("Advanced"));
+    advanced->SetEnabled(false); // until it has its window
+    right->AppendControl(advanced);
+
+    auto* const viewer = new TwSignalGeneratorViewer(page, "Viewer", generator_);
+    viewer->OnNotify.Connect<&TwSignalGeneratorEditor::OnChanged>(this);
+    viewer->OnRightClick.Connect<&TwSignalGeneratorEditor::OnViewerRightClick>(this);
+    page->SetClientControl(viewer);
+}
+
+void TwSignalGeneratorEditor::AddHarmonicsPage() {
+    auto* const page = modePages_[Settings::Harmonics] = new TwContainer(this, "ModeHarmonics");
+    pages_->AppendControl(page);
+
+    auto count = std::make_unique<TwValueNumber<int32_t>>(
+        LinkGuarded(*page, generator_.harmonicCount, generator_.lock), 1, Settings::MaxHarmonics);
+    count->defaultValue = 32;
+    auto* const counter = new TwTracker(page, "Count", std::move(count));
+    AddControlWithLabel(page, MakeLabel("Count"), counter);
+    counter->OnNotify.Connect<&TwSignalGeneratorEditor::OnChanged>(this);
+    values_.push_back(counter);
+
+    auto* const left = new TwLayoutLeft(page);
+    auto* const random = new TwButton(page, "Random", MakeLabel("Randomize"));
+    random->SetHelpText(Translate(
+        "<name>Randomize button</name> selects random parameters for the harmonics generator, so you can use "
+        "it to instantly get a random sound character. Hold <control>Ctrl</ctrl> to slightly modify existing "
+        "generator settings instead of completely changing them."));
+    random->onClick = [this] { RandomizeHarmonics(); };
+    left->AppendControl(random);
+
+    auto* const graphs = new TwLayoutVertical(page);
+    harmonicGraphs_[0] =
+        AddHarmonicGraph(magnitudes_, "Magnitudes",
+                         "<name>Magnitudes graph</name> contains levels of the individual harmonics.",
+                         &Harmonics::magnitudes, &Settings::harmonicMagnitudes);
+    harmonicGraphs_[1] = AddHarmonicGraph(
+        phases_, "Phases", "<name>Phases graph</name> contains phases of the individual harmonics.",
+        &Harmonics::phases, &Settings::harmonicPhases);
+    for (TwGraphEditor* graph : harmonicGraphs_) graphs->AppendControl(graph);
+}
+
+TwGraphEditor* TwSignalGeneratorEditor::AddHarmonicGraph(
+    TwBarGraph& bars, const char* name, const char* help,
+    float (Harmonics::*shown)[TwSignalGenerator::MaxHarmonics],
+    float (TwSignalGeneratorSettings::*values)[TwSignalGenerator::MaxHarmonics]) {
+    auto* const editor = new TwGraphEditor(modePages_[Settings::Harmonics], TwString::Literal(name));
+    editor->SetHelpText(Translate(TwString::Literal(help)));
+    editor->canZoomX = editor->canZoomY = editor->hasLabelsX = false;
+    editor->SetControlType(TwControlType::NoBackground);
+    bars.Link(harmonics_.*shown, harmonics_.count);
+    bars.setValue = [=, this](int i, double value) {
+        (harmonics_.*shown)[i] = float(value);
+        {
+            const TwLockGuard guard(generator_.lock);
+            (generator_.*values)[i] = float(value);
+        }
+        editor->PostNotify();
+    };
+    editor->OnNotify.Connect<&TwSignalGeneratorEditor::OnChanged>(this);
+    editor->AddGraph(bars, true);
+    return editor;
+}
+
+// --- Changes -----------------------------------------------------------------------------------------------
+
+void TwSignalGeneratorEditor::OnChanged(const TwOnNotifyParams&) {
+    Actualise();
+    PostNotify();
+}
+
+void TwSignalGeneratorEditor::Actualise() {
+    generator_.Update();
+    for (TwControlValue* value : values_) value->Actualise();
+    ReadHarmonics();
+    UpdateModeControls();
+    Invalidate();
+}
+
+void TwSignalGeneratorEditor::ReadHarmonics() {
+    const int shownCount = harmonics_.count;
+    {
+        const TwLockGuard guard(generator_.lock);
+        harmonics_.count = generator_.harmonicCount;
+        std::ranges::copy(generator_.harmonicMagnitudes, harmonics_.magnitudes);
+        std::ranges::copy(generator_.harmonicPhases, harmonics_.phases);
+    }
+    if (harmonics_.count == shownCount) return;
+    TwAxis axis;
+    for (int i = 0; i <= harmonics_.count; ++i)
+        axis.ticks.push_back({double(i) / harmonics_.count, TwString::FromInt64(i), {}});
+    for (TwGraphEditor* graph : harmonicGraphs_) {
+        graph->axisX = axis;
+        graph->Relayout();
+    }
+}
+
+void TwSignalGeneratorEditor::UpdateModeControls() {
+    const int mode = generator_.mode;
+    for (int i = 0; i < Settings::ModeCount; ++i) modeButtons_[i]->SetSwitched(i == mode);
+    if (!modePages_[mode]->IsVisible() || modePages_[1 - mode]->IsVisible())
+        pages_->ShowOnly(modePages_[mode]);
+    convertButton_->SetEnabled(mode == Settings::Normal);
+}
+
+void TwSignalGeneratorEditor::SetMode(int mode) {
+    {
+        const TwLockGuard guard(generator_.lock);
+        generator_.mode = mode;
+    }
+    OnChanged();
+}
+
+void TwSignalGeneratorEditor::ConvertToHarmonics() {
+    float period[Settings::PeriodLength];
+    {
+        const TwLockGuard guard(generator_.lock);
+        std::copy_n(generator_.GetPeriod(), Settings::PeriodLength, period);
+    }
+    generator_.SetFromPeriod(period);
+    OnChanged();
+}
+
+void TwSignalGeneratorEditor::RandomizeHarmonics() {
+    const bool isSlight = GetGui().GetPointer().state & TwSystemEvent::Ctrl;
+    {
+        const TwLockGuard guard(generator_.lock);
+        generator_.RandomizeHarmonics(isSlight ? 0.1 : 1);
+    }
+    generator_.GenerateHarmonics();
+    OnChanged();
+}
+
+void TwSignalGeneratorEditor::EditCustomShape() {
+    customShape_ = std::make_unique<TwEnvelopeEditor>(GetWindow(), "signalenvelopeeditor",
+                                                      Translate("Edit signal shape"), generator_.envelope);
+    customShape_->OnNotify.Connect<&TwSignalGeneratorEditor::OnCustomShapeChanged>(this);
+    customShape_->Show();
+}
+
+void TwSignalGeneratorEditor::OnCustomShapeChanged(const TwOnNotifyParams&) {
+    TwEnvelope curve = customShape_->GetEnvelope();
+    {
+        const TwLockGuard guard(generator_.lock);
+        std::swap(generator_.envelope, curve);
+    }
+    OnChanged();
+}
+
+void TwSignalGeneratorEditor::OnViewerRightClick(const TwOnClickParams&) {
+    menu_ = std::make_unique<TwMenu>(*this);
+    menu_->leastColumns = 2;
+    for (int i = 0; i < SignalShapeCount; ++i)
+        menu_->AddItem(TwString::Literal(SignalShapeNames[i]), i, DrawSignalType(i, *this));
+    menu_->OpenAtPointer([this](int type) {
+        {
+            const TwLockGuard guard(generator_.lock);
+            generator_.shape = type;
+        }
+        OnChanged();
+    });
+}
+
+// --- State -------------------------------------------------------------------------------------------------
+
+bool TwSignalGeneratorEditor::SaveState(TwXMLItem& state) {
+    TwControl::SaveState(state);
+    generator_.Save(*state.GetOrAddSubItem("value"));
+    return true;
+}
+
+void TwSignalGeneratorEditor::RestoreState(const TwXMLItem& state) {
+    TwControl::RestoreState(state);
+    TwXMLItem value;
+    if (const TwXMLItem* const stored = state.GetSubItem("value")) value = *stored;
+    generator_.Load(value);
+    Actualise();
+}

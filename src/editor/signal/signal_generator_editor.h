@@ -1,0 +1,69 @@
+#pragma once
+
+#include "editor/signal/setting_rows.h"
+#include "editor/signal/signal_generator_viewer.h"
+#include "gui/graphs/bar_graph.h"
+
+class TwButton;
+class TwContainer;
+class TwEnvelopeEditor;
+class TwGraphEditor;
+class TwLayoutSwitch;
+class TwMenu;
+
+/// Edits a signal generator: what its period is made of, or its harmonics. `OnNotify` follows each change,
+/// when the generator is up to date. Whoever changes the generator elsewhere calls `Actualise`.
+///
+/// The generator belongs to the caller, and may be in use by the audio thread.
+class TwSignalGeneratorEditor : public TwControl {
+public:
+    /// Knobs are too high for it; there will be trackers.
+    TwSignalGeneratorEditor(TwControl* parent, const TwString& name, TwSignalGenerator& generator,
+                            TwValueControlKind kind = TwValueControlKind::Tracker);
+    ~TwSignalGeneratorEditor() override;
+
+    void Actualise();
+
+protected:
+    uint8_t GetPlasticity() override { return 3; }
+    bool HasOwnHelp() const override { return true; }
+    bool SaveState(TwXMLItem& state) override;
+    void RestoreState(const TwXMLItem& state) override;
+
+private:
+    // The harmonics as the graphs show them: a painted bar waits for nobody.
+    struct Harmonics {
+        int count = 0;
+        float magnitudes[TwSignalGenerator::MaxHarmonics] = {}, phases[TwSignalGenerator::MaxHarmonics] = {};
+    };
+
+    void AddModeButtons();
+    void AddNormalPage(TwValueControlKind kind);
+    void AddHarmonicsPage();
+    TwGraphEditor*
+    AddHarmonicGraph(TwBarGraph& bars, const char* name, const char* help,
+                     float (Harmonics::*shown)[TwSignalGenerator::MaxHarmonics],
+                     float (TwSignalGeneratorSettings::*values)[TwSignalGenerator::MaxHarmonics]);
+
+    /// The generator has changed here.
+    void OnChanged(const TwOnNotifyParams& = {});
+    void ReadHarmonics();
+    void UpdateModeControls();
+    void SetMode(int mode);
+    void ConvertToHarmonics();
+    void RandomizeHarmonics();
+    void EditCustomShape();
+    void OnCustomShapeChanged(const TwOnNotifyParams&);
+    void OnViewerRightClick(const TwOnClickParams&);
+
+    TwSignalGenerator& generator_;
+    TwLayoutSwitch* pages_;
+    TwContainer* modePages_[TwSignalGenerator::ModeCount] = {};
+    TwButton *modeButtons_[TwSignalGenerator::ModeCount] = {}, *convertButton_ = nullptr;
+    std::vector<TwControlValue*> values_;
+    Harmonics harmonics_;
+    TwBarGraph magnitudes_, phases_;
+    TwGraphEditor* harmonicGraphs_[2] = {};
+    std::unique_ptr<TwMenu> menu_;
+    std::unique_ptr<TwEnvelopeEditor> customShape_;
+};
