@@ -1,0 +1,22 @@
+#pragma once
+
+#include "gui/core/content.h"
+#include "gui/core/window.h"
+#include "gui/system/task.h"
+
+/// What a message says: a plain text, or rich text from `MarkupContent`. It wraps.
+struct TwMessage {
+    TwMessage(const TwString& text);
+    TwMessage(TwContent rich) : content(std::move(rich)) {}
+
+    TwContent content;
+};
+
+// Boxes in front of a window, until the user has read them or decided. Titles are usual ones unless others
+// are given. Inside a task of the window:
+//
+//     if (co_await AskQuestion(*this, Translate("Are you sure?"), false)) Delete();
+TwTask<> ShowInformation(TwWindow& owner, TwMessage message, TwString title = {});
+TwTask<> ShowError(TwWindow& owner, TwMessage message, TwString title = {});
+/// Enter answers with the default.
+TwTask<bool> AskQuestion(TwWindow& owner, TwMessage message, bool yesIsDefault = true, TwString title = {});
