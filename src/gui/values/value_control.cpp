@@ -135,7 +135,7 @@ void TwControlValue::Paint(TwDrawer& drawer) {
         // Inside of the frame, but over its borders.
         const TwRect bounds = GetBounds();
         const int end = static_cast<int>(std::floor(value_->GetNormalized() * bounds.right + 0.5));
-        const TwRect bar{1, 1, std::clamp(end - 1, 1, std::max(bounds.right - 1, 1)), bounds.bottom - 1};
+        const TwRect bar{1, 1, std::min(end, bounds.right) - 1, bounds.bottom - 1};
         TwColor color = drawer.GetStdColor(TwStdColor::Shape);
         color.alpha = (color.alpha + 1) * barOpacity >> 8;
         drawer.FillRectangle(bar, color, TwColorOp::Alphablend);

@@ -1,0 +1,190 @@
+#include "editor/signal/adsr_editor.h"
+
+#include "gui/core/caption_button.h"
+#include "gui/core/corner_layout.h"
+#include "gui/core/grid_layout.h"
+#include "gui/core/side_layout.h"
+#include "gui/graphs/graph_editor.h"
+#include "gui/values/selector.h"
+#include "values/list_value.h"
+
+namespace {
+
+constexpr double Longest = 10; // seconds
+constexpr int GraphWidth = 250;
+
+struct Stage {
+    SettingRow<TwADSRSettings> row;
+    const char* shortCaption; // where it stands beside its stage; null: it begins a row
+    bool isProminent;
+};
+using Settings = TwADSRSettings;
+constexpr Stage Stages[] = {
+    {{{"Delay", "Delay", nullptr, ValueRow::Time, 0, Longest, 0}, &Settings::delay}, nullptr, false},
+    {{{"Attack", "Attack", nullptr, ValueRow::Time, 0, Longest, 0.01}, &Settings::attack}, nullptr, true},
+    {{{"AttackShape", "Attack shape", nullptr, ValueRow::Percents, -1, 1, 0}, &Settings::attackShape},
+     "Shape",
+     false},
+    {{{"Hold", "Hold", nullptr, ValueRow::Time, 0, Longest, 0}, &Settings::hold}, nullptr, false},
+    {{{"Decay", "Decay", nullptr, ValueRow::Time, 0, Longest, 0.01}, &Settings::decay}, nullptr, true},
+    {{{"DecayShape", "Decay shape", nullptr, ValueRow::Percents, -1, 1, 0}, &Settings::decayShape},
+     "Shape",
+     false},
+    {{{"Sustain", "Sustain", nullptr, ValueRow::Volume, 0, 1, 0.5}, &Settings::sustain}, nullptr, true},
+    {{{"Release", "Release", nullptr, ValueRow::Time, 0, Longest, 0.05}, &Settings::release}, nullptr, true},
+    {{{"ReleaseShape", "Release shape", nullptr, ValueRow::Percents, -1, 1, 0}, &Settings::releaseShape},
+     "Shape",
+     false},
+    {{{"Smoothing", "Smoothing", nullptr, ValueRow::Percents, 0, 1, 0}, &Settings::smoothing},
+     nullptr,
+     false}};
+
+/// As the graph shows it, over a range of 1.
+void Scale(TwEnvelope& curve) {
+    const double scale = 1 / curve.maxX;
+    curve.minX *= scale;
+    curve.maxX = 1;
+    for (const auto& point : curve.points) point->x *= scale;
+}
+
+bool HaveSamePoints(const TwEnvelope& a, const TwEnvelope& b) {
+    return std::ranges::equal(a.points, b.points, [](const auto& x, const auto& y) { return *x == *y; });
+}
+
+} // namespace
+
+TwADSREditor::TwADSREditor(TwControl* parent, const TwString& name, TwADSR& envelope, TwValueControlKind kind,
+                           const ADSRArrangement& arrangement)
+    : TwPanel(parent, name), envelope_(envelope) {
+    if (kind == TwValueControlKind::Knob) kind = TwValueControlKind::ValueButton;
+    TwControl& owner = arrangement.captionOwner ? *arrangement.captionOwner : *this;
+    auto customShape = std::make_unique<TwCaptionButton>("CustomShape", IconContent(TwStdIcon::Pencil));
+    customShape->switchable = true;
+    customShape->state = LinkGuarded(owner, envelope.customShape, envelope.lock);
+    customShape->helpText = Translate("<name><img icon=pencil> button</name> enables custom shape mode, "
+                                      "which lets you draw your own attack "
+                                      "and release stages using the envelope system. Both parts are then "
+                                      "automatically connected to form the "
+                                      "resulting envelope.");
+    customShape->OnClick.Connect<&TwADSREditor::OnModeChanged>(this);
+    owner.AddCaptionButton(std::move(customShape));
+
+    pages_ = new TwLayoutSwitch(this);
+    AddPage(stages_, "EditorNormal");
+    AddPage(drawn_, "EditorCustom");
+    AddStages(kind, arrangement);
+    AddDrawnCurves(kind, arrangement);
+    drawn_.graph.OnChanged.Connect<&TwADSREditor::OnCurveDrawn>(this);
+    if (!arrangement.isNarrow) minimalClientSize.x = GraphWidth;
+    Actualise();
+}
+
+void TwADSREditor::AddPage(Page& page, const char* name) {
+    page.container = new TwContainer(this, TwString::Literal(name));
+    pages_->AppendControl(page.container);
+    page.editor = new TwGraphEditor(page.container, "envelope");
+    page.editor->minimalClientSize.x = GraphWidth;
+    page.editor->hasLabelsX = page.editor->hasLabelsY = page.editor->canZoomX = page.editor->canZoomY =
+        page.editor->hasAxisLines = false;
+    page.editor->gridDivisions = {};
+    page.editor->SetControlType(TwControlType::NoBackground);
+    page.editor->AddGraph(page.graph, true);
+}
+
+void TwADSREditor::AddValue(TwControl* parent, TwValueControlKind kind, const ValueRow& row,
+                            double TwADSRSettings::*setting) {
+    TwControlValue* const control =
+        AddValueRow(parent, kind, row, LinkGuarded(*parent, envelope_.*setting, envelope_.lock));
+    control->minimalClientSize.y = 18;
+    control->SetLeastSize();
+    control->OnNotify.Connect<&TwADSREditor::OnValueChanged>(this);
+    values_.push_back(control);
+}
+
+void TwADSREditor::AddStages(TwValueControlKind kind, const ADSRArrangement& arrangement) {
+    TwContainer* const page = stages_.container;
+    if (arrangement.graphBeside)
+        (new TwLayoutRight(page))->AppendControl(stages_.editor);
+    else
+        page->SetClientControl(stages_.editor);
+    auto* const grid = new TwLayoutGrid(page, arrangement.isNarrow ? 2 : 4);
+    if (kind == TwValueControlKind::ValueButton) grid->layoutSpace = -2; // frames keep them apart
+    for (const Stage& stage : Stages) {
+        ValueRow row = stage.row;
+        if (!arrangement.isNarrow && stage.shortCaption)
+            row.caption = stage.shortCaption;
+        else
+            grid->AddRow();
+        AddValue(page, kind, row, stage.row.setting);
+        if (stage.isProminent) page->GetChildren().back()->SetFont(TwStdFont::Bold); // its label
+    }
+}
+
+void TwADSREditor::AddDrawnCurves(TwValueControlKind kind, const ADSRArrangement& arrangement) {
+    static constexpr const char* PartNames[PartCount] = {"Preview", "Attack", "Release"};
+    TwControl* area = drawn_.container;
+    if (arrangement.graphBeside) {
+        area = new TwContainer(area, "editorcustomcontainer");
+        area->minimalClientSize.x = 150;
+        (new TwLayoutLeft(drawn_.container))->AppendControl(area);
+    }
+    new TwLayoutGrid(area, arrangement.graphBeside ? 2 : 4);
+    for (const Stage& stage : Stages)
+        if (stage.row.setting == &Settings::attack || stage.row.setting == &Settings::release)
+            AddValue(area, kind, stage.row, stage.row.setting);
+
+    part_ = new TwSelector(area, "Selector", std::make_unique<TwValueList>(Preview, PartNames, PartCount));
+    part_->isVertical = arrangement.graphBeside;
+    part_->SetHelpText(Translate(
+        "<name>Selector</name> lets you select current part of the custom envelope. <value>Preview</value> "
+        "displays the resulting envelope. <value>Attack</value> lets you edit attack part of the envelope "
+        "and "
+        "<value>Release</value> lets you edit the release part."));
+    part_->OnNotify.Connect<&TwADSREditor::OnPartChanged>(this);
+    (new TwLayoutTop(area))->AppendControl(part_);
+    drawn_.container->SetClientControl(drawn_.editor);
+}
+
+void TwADSREditor::Actualise() {
+    bool isDrawn;
+    int part = Preview;
+    TwEnvelope curve;
+    {
+        const TwLockGuard guard(envelope_.lock);
+        isDrawn = envelope_.customShape;
+        if (isDrawn) part = part_->GetSelected();
+        curve = part == Attack    ? envelope_.attackEnvelope
+                : part == Release ? envelope_.releaseEnvelope
+                                  : envelope_.GetCurve();
+    }
+    if (part == Preview) Scale(curve);
+    Page& page = isDrawn ? drawn_ : stages_;
+    if (!page.container->IsVisible() || stages_.container->IsVisible() == drawn_.container->IsVisible())
+        pages_->ShowOnly(page.container);
+    for (TwControlValue* value : values_) value->Actualise();
+    const bool isEditable = part != Preview;
+    if (page.graph.interactive == isEditable && HaveSamePoints(curve, page.graph.GetEnvelope())) return;
+    page.graph.interactive = isEditable;
+    page.graph.SetEnvelope(curve);
+}
+
+void TwADSREditor::OnValueChanged(const TwOnNotifyParams&) {
+    envelope_.Update();
+    Actualise();
+    Notify();
+}
+
+void TwADSREditor::OnModeChanged(const TwOnItemParams<TwCaptionButton*>&) { OnValueChanged({}); }
+
+void TwADSREditor::OnPartChanged(const TwOnNotifyParams&) { Actualise(); }
+
+void TwADSREditor::OnCurveDrawn(const TwOnNotifyParams&) {
+    TwEnvelope curve = drawn_.graph.GetEnvelope();
+    {
+        const TwLockGuard guard(envelope_.lock);
+        std::swap(part_->GetSelected() == Attack ? envelope_.attackEnvelope : envelope_.releaseEnvelope,
+                  curve);
+        envelope_.Update();
+    }
+    Notify();
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "dsp/generator/adsr.h"
+#include "editor/signal/setting_rows.h"
+#include "gui/core/panels.h"
+#include "gui/graphs/envelope_graph.h"
+
+class TwCaptionButton;
+class TwGraphEditor;
+class TwLayoutSwitch;
+class TwSelector;
+
+struct ADSRArrangement {
+    bool graphBeside = false;          // in place of below the values
+    bool isNarrow = false;             // each value has a row of its own
+    TwControl* captionOwner = nullptr; // gets the button for drawn curves; else the editor itself
+};
+
+/// Edits an ADSR envelope: its stages with a picture of the result, or two drawn curves in their place.
+/// `OnNotify` tells of each change. Whoever changes the envelope elsewhere calls `Actualise`.
+///
+/// The envelope belongs to the caller, and may be in use by the audio thread.
+class TwADSREditor : public TwPanel {
+public:
+    /// Fields take the place of knobs.
+    TwADSREditor(TwControl* parent, const TwString& name, TwADSR& envelope, TwValueControlKind kind,
+                 const ADSRArrangement& arrangement = {});
+
+    void Actualise();
+
+private:
+    enum Part { Preview, Attack, Release, PartCount };
+    struct Page {
+        TwContainer* container;
+        TwEnvelopeGraph graph;
+        TwGraphEditor* editor;
+    };
+
+    void AddPage(Page& page, const char* name);
+    void AddStages(TwValueControlKind kind, const ADSRArrangement& arrangement);
+    void AddDrawnCurves(TwValueControlKind kind, const ADSRArrangement& arrangement);
+    void AddValue(TwControl* parent, TwValueControlKind kind, const ValueRow& row,
+                  double TwADSRSettings::*setting);
+    void OnValueChanged(const TwOnNotifyParams&);
+    void OnModeChanged(const TwOnItemParams<TwCaptionButton*>&);
+    void OnPartChanged(const TwOnNotifyParams&);
+    void OnCurveDrawn(const TwOnNotifyParams&);
+
+    TwADSR& envelope_;
+    Page stages_, drawn_;
+    TwLayoutSwitch* pages_;
+    TwSelector* part_;
+    std::vector<TwControlValue*> values_;
+};
