@@ -5,6 +5,7 @@
 #include "gui/core/caption_button.h"
 #include "gui/core/side_layout.h"
 #include "gui/core/style.h"
+#include "gui/help/help.h"
 #include "gui/system/host_keys.h"
 #include "io/memory_stream.h"
 #include "io/save_file.h"
@@ -151,6 +152,7 @@ bool TwFrameEditor::SavePicture(const TwString& title, const TwString& file) {
 
 void TwFrameEditor::CreateContents(TwWindow& base) {
     auto& window = static_cast<Window&>(base);
+    window.AddOwnedObject(std::make_unique<TwHelp>(window.GetStyle()));
     const auto add = [&](const char* name, const char* text) -> TwCaptionButton& {
         auto button = std::make_unique<TwCaptionButton>(
             TwString::Literal(name),

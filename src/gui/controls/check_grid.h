@@ -27,6 +27,7 @@ protected:
     void OnResized() override;
     TwVector2DT<int> GetContentMinimalSize() override;
     uint8_t GetPlasticity() override { return 3; }
+    bool HasOwnHelp() const override { return true; }
     TwStdCursor GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) override;
 
 private:

@@ -61,7 +61,6 @@ bool TwScroller::OnSystemEvent(const TwSystemEvent& event) {
 
 TwViewer::TwViewer(TwControl* parent, const TwString& name, TwContent content, bool fit)
     : TwScroller(parent, name, Vertical, TwControlType::Panel) {
-    new TwLayoutOccupyBorder(this, 10, 10, 10, 10);
     auto* const text = new TwStatic(GetContainer(), "static", content, true);
     text->layoutRatio = {100, 100};
     text->minimalClientSize.x = 200;

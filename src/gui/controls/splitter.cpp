@@ -89,7 +89,6 @@ private:
 TwSplitter::TwSplitter(TwControl* parent, const TwString& name, bool framed)
     : TwPanel(parent, name), grid_(new Grid(this)) {
     passive = false;
-    helpProvider = true;
     if (!framed) SetControlType(TwControlType::NoBackground);
 }
 

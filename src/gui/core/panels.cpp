@@ -3,6 +3,7 @@
 TwPanel::TwPanel(TwControl* parent, const TwString& name, bool framed) : TwControl(parent, name) {
     tabStop = false;
     passive = true;
+    helpProvider = true;
     SetControlType(framed ? TwControlType::Panel : TwControlType::Empty);
     SetDefaultSize();
 }

@@ -3,6 +3,8 @@
 #include "core/event.h"
 #include "gui/core/control.h"
 
+#include <functional>
+
 /// How everything looks: pictures, fonts, colours and sizes, the frames around controls, and the painting of
 /// all that one kind of control has in common. Controls ask and paint through it and know no colour
 /// themselves.
@@ -12,6 +14,11 @@
 class TwStyle : public TwObject {
 public:
     TwCallback<TwOnNotifyParams> OnChanged;
+
+    /// The user asks what a control is for: with F1 over it, or with the button in its caption, which is
+    /// there when this is set.
+    enum class HelpRequest : uint8_t { Key, Button, RightButton };
+    std::function<void(TwControl& control, HelpRequest request)> onHelp;
 
     virtual const TwBitmap* GetStdIcon(TwStdIcon icon) const = 0;
     virtual const TwBitmap* GetStdBitmap(TwStdBitmap bitmap) const = 0;

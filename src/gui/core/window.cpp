@@ -184,9 +184,19 @@ bool TwWindow::HandleNativeEvent(const TwSystemEvent& event) {
         used = registeredControls_[i]->OnUnusedEvent(event);
     if (!watch) return true;
     if (!used && event.type == TwSystemEvent::LeftDown) used = BeginFrameDrag(event);
+    if (!used && event.type == TwSystemEvent::KeyDown && event.key == TwKeyF1) return ShowHelp(point);
     if (!event.IsMouse() || event.type == TwSystemEvent::MouseMove) return used;
     updateMouse(); // what is under it may have changed
     return used || !watch;
+}
+
+/// Of what is under the mouse. When that is somewhere else, of what has the keyboard.
+bool TwWindow::ShowHelp(TwVector2DT<int> point) {
+    if (!helpKeyEnabled || !style_.onHelp) return false;
+    TwControl* const focused = focused_ ? focused_ : this;
+    style_.onHelp(GetBounds().Contains(point.x, point.y) ? *GetDeepestControlAt(point) : *focused,
+                  TwStyle::HelpRequest::Key);
+    return true;
 }
 
 TwControl* TwWindow::FindDropTarget(int x, int y) {

@@ -139,6 +139,7 @@ private:
     bool HandleNativeEvent(const TwSystemEvent& event);
     void OnNativeClosed();
     TwControl* FindDropTarget(int x, int y);
+    bool ShowHelp(TwVector2DT<int> point);
     void OnSizeChanged();
     void UpdateHover(TwVector2DT<int> point);
     void UpdateCursor(TwVector2DT<int> point);

@@ -48,6 +48,7 @@ public:
     bool OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event) override;
     std::optional<TwStdCursor> GetCursor(const TwGraphEditor& editor, TwVector2DT<int> point) const override;
     Info GetInfo(const TwGraphEditor& editor) const override;
+    std::span<const char* const> GetHelpLines() const override;
     void PrepareView(TwGraphEditor& editor) override;
     void OnRemoved() override;
     void AfterInput(TwGraphEditor& editor) override;

@@ -12,7 +12,8 @@ public:
     explicit Panel(TwControl* parent) : TwContainer(parent, "CaptionPanel") {
         minimalSize = {};
         overlayControl = keepOnDelete = independentOfParent = true;
-        enableSaveState = sizeToChildren = false;
+        enableSaveState = sizeToChildren = inDocumentation = false;
+        useParentHelp = true;
     }
 };
 
@@ -53,7 +54,7 @@ bool TwCaption::IsWanted(Kind kind) const {
                window.resizableX && window.resizableY;
     case Minimize: return isWindow && (asked & TwWindow::MinimizeButton) && window.CanMinimize();
     case Collapse: return control_.collapsable;
-    case Help: return context_.onHelpButton && (asked & TwWindow::HelpButton) && !control_.useParentHelp;
+    case Help: return control_.GetStyle().onHelp && (asked & TwWindow::HelpButton) && !control_.useParentHelp;
     default: return false;
     }
 }
@@ -91,6 +92,7 @@ void TwCaption::Update(const TwCaptionTexture& texture) {
         if (!isWanted) continue;
         if (!button) {
             button = MakeButton(TwString::Literal(Kinds[i].first), IconContent(Kinds[i].second));
+            button->useParentHelp = true;
             if (i == Help) {
                 button->OnClick.Connect<&TwCaption::OnHelpButton>(this);
                 button->OnRightClick.Connect<&TwCaption::OnHelpButtonRightClick>(this);
@@ -145,6 +147,13 @@ TwRect TwCaption::GetFreeArea() const {
     TwRect area = GetArea();
     area.right = area.left + free_ - 1;
     return area;
+}
+
+void TwCaption::OnHelpButton(const TwOnClickParams&) {
+    control_.GetStyle().onHelp(control_, TwStyle::HelpRequest::Button);
+}
+void TwCaption::OnHelpButtonRightClick(const TwOnClickParams&) {
+    control_.GetStyle().onHelp(control_, TwStyle::HelpRequest::RightButton);
 }
 
 void TwCaption::OnButton(const TwOnClickParams& params) {

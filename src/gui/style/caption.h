@@ -11,8 +11,6 @@
 struct TwCaptionContext {
     /// The real buttons, by what they stand for.
     std::unordered_map<const TwCaptionButton*, TwButton*> buttons;
-    /// Gets the control, and whether the right button was used. Captions have a help button when it is set.
-    std::function<void(TwControl&, bool)> onHelpButton;
 };
 
 /// The buttons in the caption of one control, kept by that control for its style. They lie on a panel over
@@ -46,8 +44,8 @@ private:
     void Place(TwButton& button, bool isSeparated = false);
 
     void OnButton(const TwOnClickParams& params);
-    void OnHelpButton(const TwOnClickParams&) { context_.onHelpButton(control_, false); }
-    void OnHelpButtonRightClick(const TwOnClickParams&) { context_.onHelpButton(control_, true); }
+    void OnHelpButton(const TwOnClickParams&);
+    void OnHelpButtonRightClick(const TwOnClickParams&);
     void OnOwnButton(const TwOnClickParams& params);
     void OnDoubleClick(const TwOnClickParams&);
 

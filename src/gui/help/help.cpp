@@ -1,0 +1,102 @@
+#include "gui/help/help.h"
+
+#include "core/formatter.h"
+#include "gui/controls/scroller.h"
+#include "gui/controls/standard_buttons.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/layout.h"
+#include "gui/help/page.h"
+
+namespace {
+
+// What the tags of help texts look like here.
+constexpr char TagSets[] = "<tagset name=\"name\"><b><cred></tagset>"
+                           "<tagset name=\"shortcut\"><p><cgreen></tagset>"
+                           "<tagset name=\"shortcutnop\"><cgreen></tagset>"
+                           "<tagset name=\"control\"><cgreen></tagset>"
+                           "<tagset name=\"value\"><cgreen></tagset>"
+                           "<tagset name=\"reference\"><cred><i></tagset>"
+                           "<tagset name=\"symbol\"><cgreen></tagset>"
+                           "<tagset name=\"example\"><i></tagset>"
+                           "<tagset name=\"range\"><cgreen></tagset>";
+constexpr char ParagraphStart[] = "<justify>", ParagraphEnd[] = "</justify><p/>";
+constexpr char HeadingStart[] = "<center invert=1 singleline=1><l2>", HeadingEnd[] = "</l2></center>";
+
+/// What is said about the buttons of a control and about all that lies in it.
+TwString CollectPartsHelp(const TwControl& control) {
+    TwString text;
+    const auto add = [&](const TwString& help) {
+        if (!help.IsEmpty()) text += ParagraphStart + help + ParagraphEnd;
+    };
+    for (const auto& button : control.GetCaptionButtons())
+        if (button->visible) add(button->helpText);
+    for (const TwControl* child : control.GetChildren()) {
+        if (!child->IsVisible() || !child->inDocumentation) continue;
+        if (child->helpProvider)
+            text += CollectPartsHelp(*child);
+        else
+            add(child->GetHelpText());
+    }
+    return text;
+}
+
+} // namespace
+
+TwString MakeHelpText(TwControl*& control) {
+    const TwHelpPage page = TwHelpPage::Gather(control);
+    const TwString parts = CollectPartsHelp(*control);
+    TwString text;
+    if (!page.info.IsEmpty()) text = ParagraphStart + page.info + ParagraphEnd;
+    if (!parts.IsEmpty())
+        text +=
+            parts + "<p/><p><i><cgreen>" +
+            Translate(
+                "Move mouse cursor on a control and press F1 to get detailed info about it. If the F1 key "
+                "is captured by another application, try using Ctrl+F1, Shift+F1 or another "
+                "combination.") +
+            "</cgreen></i></p>";
+    if (!page.description.IsEmpty() || !page.lines.empty()) {
+        if (!text.IsEmpty()) text = HeadingStart + Translate("Control meaning") + HeadingEnd + text;
+        text += HeadingStart + Translate("General control usage") + HeadingEnd + "<tr><td>";
+        if (!page.description.IsEmpty()) text += "<left>" + page.description + "</left>";
+        for (const TwString& line : page.lines) text += Format("<li>{0}</li>", line);
+        text += "</td></tr>";
+    }
+    return text.IsEmpty() ? text : TagSets + text;
+}
+
+TwViewerWindow::TwViewerWindow(TwWindow& owner, const TwString& name, TwContent content,
+                               const TwString& title)
+    : TwWindow(owner, name, title.IsEmpty() ? Translate("Information") : title) {
+    autoSaveState = false;
+    minimalClientSize.x = 400;
+    new TwOkCancelButtonBar(this, false);
+    auto* const viewer = new TwViewer(this, "viewer", std::move(content), true);
+    viewer->SetControlType(TwControlType::NoBackground);
+    SetClientControl(viewer);
+    viewer->SetFocus();
+}
+
+TwHelp::TwHelp(TwStyle& style) : style_(style) {
+    style.onHelp = [this](TwControl& control, TwStyle::HelpRequest request) {
+        if (request != TwStyle::HelpRequest::RightButton)
+            Show(control, request == TwStyle::HelpRequest::Button);
+    };
+}
+
+TwHelp::~TwHelp() { style_.onHelp = {}; }
+
+void TwHelp::Show(TwControl& control, bool sayNone) {
+    std::erase_if(windows_, [](const auto& window) { return !window->IsOpen(); });
+    TwControl* explained = &control;
+    const TwString text = MakeHelpText(explained);
+    if (text.IsEmpty() && !sayNone) return;
+    const TwContent content =
+        text.IsEmpty() ? TwContentData::FromText(Translate("Sorry, no help is defined for this control."), 0)
+                       : MarkupContent(text);
+    windows_.push_back(std::make_unique<TwViewerWindow>(control.GetWindow(), "help", content));
+    TwViewerWindow* const window = windows_.back().get();
+    window->Show([this, window](TwModalValue) {
+        std::erase_if(windows_, [&](const auto& each) { return each.get() == window; });
+    });
+}
