@@ -118,7 +118,7 @@ bool UsesCarrierLevel(Mode mode) { return mode != Mode::Vocoder && mode != Mode:
 /// level falls, too: a memory that outlasts those pauses leaves its sound alone.
 void Whiten(const VocoderBandPlan& plan, const VocoderBlock& block, VocoderBankState& state, int band,
             Strip* strips, int count) {
-    constexpr double FarAbove = 4.0, LeastPart = 0.5;
+    constexpr double FarAbove = 6.0, LeastPart = 0.5;
     // The memory itself takes one step for all these samples.
     const VocoderBandPlan::Memory& memory = plan.memory;
     const double rise = 1.0 - count * memory.rise, fall = 1.0 - count * memory.fall;

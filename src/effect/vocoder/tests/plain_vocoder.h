@@ -211,7 +211,7 @@ private:
             }
             peak = std::max(std::fabs(band.signal[0][i]) * band.gain[0], peak);
             const double usual = recent + (next - recent) * place / length;
-            const double counted = limitsOnsets ? std::max(level, 0.5 * (peak - 4 * usual)) : level;
+            const double counted = limitsOnsets ? std::max(level, 0.5 * (peak - 6 * usual)) : level;
             band.signal[0][i] /= std::max(0.001, w * counted + (1 - w));
         }
         recent = next;
