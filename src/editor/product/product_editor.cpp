@@ -2,6 +2,7 @@
 
 #include "core/formatter.h"
 #include "editor/product/header.h"
+#include "editor/product/main_menu.h"
 #include "editor/vocoder/vocoder_panel.h"
 #include "gui/core/content.h"
 
@@ -23,14 +24,19 @@ void ProductEditor::OnPump() {
 
 void ProductEditor::CreateContents(TwWindow& window) {
     TwFrameEditor::CreateContents(window);
-    window.SetCaptionContent(
-        MarkupContent(Format("<p singleline=1>{0} <normal>({1})", plugin_.name, TwString("7.10"))));
+    window.SetCaptionContent(MarkupContent(Format("<p singleline=1>{0} <normal>({1})", plugin_.name,
+                                                  TwString::Literal(TwProductVersion::Text))));
     auto vocoder = std::make_unique<VocoderPanel>(
         *GetParameters(), static_cast<OmbrelAudioEffectPlugin&>(*plugin_.GetEffectHost().QueryInstance()),
         *this);
     Refresh.Connect<&VocoderPanel::OnRefresh>(vocoder.get());
     GetParameters()->AddOwnedObject(std::move(vocoder));
-    auto header = std::make_unique<ProductHeader>(window, plugin_, ProductHeader::Windows());
+
+    auto menu = std::make_unique<MainMenu>(*this, window, plugin_, MainMenu::Windows());
+    ProductHeader::Windows windows;
+    windows.openMainMenu = [&menu = *menu](TwControl& at) { menu.Open(at); };
+    window.AddOwnedObject(std::move(menu));
+    auto header = std::make_unique<ProductHeader>(window, plugin_, windows);
     Refresh.Connect<&ProductHeader::OnRefresh>(header.get());
     window.AddOwnedObject(std::move(header));
 }

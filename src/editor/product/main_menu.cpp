@@ -1,0 +1,174 @@
+#include "editor/product/main_menu.h"
+
+#include "core/file.h"
+#include "core/formatter.h"
+#include "editor/product/service_task.h"
+#include "gui/dialogs/message_dialog.h"
+#include "io/http_stream.h"
+#include "plugin/frame/preferences.h"
+#include "product/services/service_settings.h"
+#include "product/services/update_check.h"
+
+namespace {
+
+enum Command {
+    Separator,
+    Settings,
+    MIDISettings,
+    Style,
+    SetSize,
+    ResetSize,
+    SetDefaults,
+    UseSliders,
+    UseKnobs,
+    UseButtons,
+    FindUpdates,
+    OpenHome,
+    OpenTutorials,
+    WriteNote,
+    WriteMail
+};
+
+struct Entry {
+    Command command = Separator;
+    const char* title = nullptr;
+    const char* description = nullptr;
+    TwStdIcon icon = TwStdIcon::Process;
+};
+
+constexpr const char* EditorModeInfo =
+    "Changes the editor mode for all instances of the plugin, the change may need restart of your host.";
+
+constexpr Entry Entries[] = {
+    {Settings, "Settings",
+     "Displays plugin processing settings defining mostly audio quality and performance."},
+    {MIDISettings, "MIDI settings", "Displays a setup for external MIDI controllers."},
+    {Style, "Style", "Shows a style configuration, which defines appearance and size of the plugin.",
+     TwStdIcon::Eye},
+    {},
+    {SetSize, "Set default editor size",
+     "Sets current size of the GUI as default for all new instances of this plugin."},
+    {ResetSize, "Reset default editor size and style",
+     "Reverts to original style and default size of the GUI."},
+    {SetDefaults, "Set default settings",
+     "Sets current settings as defaults which will be used everytime the plugin is open."},
+    {},
+    {UseSliders, "Sliders", EditorModeInfo},
+    {UseKnobs, "Knobs", EditorModeInfo},
+    {UseButtons, "Buttons", EditorModeInfo},
+    {},
+    {FindUpdates, "Check for updates", "Checks Tarnwell server for potential updates."},
+    {OpenHome, "Home", "Opens {0}", TwStdIcon::Www},
+    {OpenTutorials, "Audio tutorials", "Opens Tarnwell audio processing tutorials page.", TwStdIcon::Www},
+    {WriteNote, "Contact support", "Lets you write a message to Tarnwell.", TwStdIcon::Pencil},
+    {WriteMail, "Mail support", "Opens {0} in your mail client.", TwStdIcon::Mail}};
+
+} // namespace
+
+MainMenu::MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffectPlugin& plugin,
+                   const Windows& windows)
+    : editor_(editor), window_(window), plugin_(plugin), windows_(windows) {}
+
+void MainMenu::Open(TwControl& at) {
+    menu_ = std::make_unique<TwMenu>(window_);
+    const int mode = TwPreferences::GetEditorMode(plugin_.defaultEditorMode);
+    const TwServiceSettings& services = ServiceSettings();
+    for (const Entry& entry : Entries) {
+        const Command command = entry.command;
+        if (command == Separator) {
+            menu_->AddSeparator();
+            continue;
+        }
+        if (command == SetSize && !window_.resizableX && !window_.resizableY) continue;
+        const bool isMode = command >= UseSliders && command <= UseButtons;
+        const TwStdIcon icon = !isMode                        ? entry.icon
+                               : command - UseSliders == mode ? TwStdIcon::CheckBoxOn
+                                                              : TwStdIcon::CheckBoxOff;
+        const TwString title = TwString::Literal(entry.title);
+        const TwString description = Format(Translate(TwString::Literal(entry.description)),
+                                            command == WriteMail ? services.contactAddress : services.host);
+        TwMenuItem& item = menu_->AddItem(isMode ? title : Translate(title), description, command, icon);
+        if (command == MIDISettings) item.enabled = windows_.openMIDISettings != nullptr;
+        if (command == Settings || command == Style || command == WriteNote) item.enabled = false;
+    }
+    menu_->Open(at, [this](int command) { tasks_.Start(Run(command)); });
+}
+
+TwTask<> MainMenu::Run(int command) {
+    TwString error;
+    try {
+        co_await Execute(command);
+    } catch (const TwException& exception) {
+        error = exception.message;
+    }
+    if (!error.IsEmpty()) co_await ShowError(window_, error);
+}
+
+TwTask<> MainMenu::Execute(int command) {
+    const TwServiceSettings& services = ServiceSettings();
+    switch (command) {
+    case MIDISettings: windows_.openMIDISettings(); break;
+    case SetSize: {
+        const TwVector2DT<int> size = window_.GetSize();
+        TwPreferences::SetDefaultSize(plugin_.name, {size.x, size.y});
+        co_await ShowInformation(window_, Translate("Default editor size has successfuly been set."));
+        break;
+    }
+    case ResetSize: co_await ResetSizeAndStyle(); break;
+    case SetDefaults:
+        if (!plugin_.SetDefaultSettingsToCurrent())
+            throw TwException(Translate("Default settings could not be saved."));
+        co_await ShowInformation(window_, Translate("Default settings have successfuly been set."));
+        break;
+    case UseSliders:
+    case UseKnobs:
+    case UseButtons:
+        TwPreferences::SetEditorMode(command - UseSliders);
+        editor_.Rebuild();
+        break;
+    case FindUpdates: co_await CheckForUpdates(); break;
+    case OpenHome:
+        TwFile::ExecuteWWW(services.host + "/plugins/product.php?id=" + UrlEncode(plugin_.name));
+        break;
+    case OpenTutorials: TwFile::ExecuteWWW(services.host + "/audiotutorials/"); break;
+    case WriteMail: TwFile::ExecuteMail(services.contactAddress, plugin_.name); break;
+    }
+}
+
+TwTask<> MainMenu::ResetSizeAndStyle() {
+    const bool isSure = co_await AskQuestion(
+        window_, Translate("Are you sure you want to reset the default editor size and style?"), false);
+    if (!isSure) co_return;
+    TwPreferences::ResetDefaultSize(plugin_.name);
+    TwPreferences::ResetStyle();
+    co_await ShowInformation(
+        window_, Translate("Default editor size and style has successfuly been reverted to original "
+                           "settings. Please restart your host for the changes to take effect."));
+}
+
+TwTask<> MainMenu::CheckForUpdates() {
+    const auto newest = std::make_shared<TwString>();
+    TwServiceRequest::Work work = [newest, product = plugin_.name](const TwNetworkLimits& limits) {
+        *newest = FindNewerVersion(product, TwString::Literal(TwProductVersion::Text), limits);
+        return 0;
+    };
+    bool isReached = true;
+    try {
+        co_await RunServiceRequest(window_.GetGui(), std::move(work));
+    } catch (const TwException&) {
+        isReached = false;
+    }
+    if (!isReached)
+        throw TwException(
+            Translate("Couldn't connect to Tarnwell server. Please check your internet connection."));
+    if (newest->IsEmpty()) {
+        co_await ShowInformation(window_, Translate("No new updates have been found."));
+        co_return;
+    }
+    const TwString question =
+        Format(Translate("There is a newer version {0} available. Would you like to proceed "
+                         "to the download page?"),
+               *newest);
+    const bool proceeds = co_await AskQuestion(window_, question);
+    if (proceeds) TwFile::ExecuteWWW(GetDownloadAddress(plugin_.name));
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "gui/system/task.h"
+#include "product/services/service_request.h"
+
+class Gui;
+
+/// Lets a task wait for the service while the editor goes on. Gives what the work returns, and throws what
+/// the user has to be told.
+TwTask<int> RunServiceRequest(Gui& gui, TwServiceRequest::Work work);
