@@ -1,6 +1,6 @@
 #include "gui/dialogs/message_dialog.h"
 
-#include "core/words.h"
+#include "core/exception.h"
 #include "gui/controls/button.h"
 #include "gui/core/side_layout.h"
 #include "gui/core/style.h"
@@ -90,6 +90,21 @@ TwTask<TwModalValue> Ask(TwWindow& owner, const Kind& kind, TwMessage message, T
     });
 }
 
+void StartFor(TwWindow& owner, TwTask<> task) {
+    struct Owned : TwObject {
+        TwTasks tasks;
+    };
+    auto owned = std::make_unique<Owned>();
+    TwTasks& tasks = owned->tasks;
+    owner.AddOwnedObject(std::move(owned));
+    tasks.Start(std::move(task));
+}
+
+TwTask<> AskAndRun(TwWindow& owner, TwMessage question, std::function<void()> action, bool yesIsDefault) {
+    const bool isYes = co_await AskQuestion(owner, question, yesIsDefault);
+    if (isYes) action();
+}
+
 } // namespace
 
 TwMessage::TwMessage(const TwString& text)
@@ -105,4 +120,24 @@ TwTask<> ShowError(TwWindow& owner, TwMessage message, TwString title) {
 
 TwTask<bool> AskQuestion(TwWindow& owner, TwMessage message, bool yesIsDefault, TwString title) {
     co_return co_await Ask(owner, Question, message, title, yesIsDefault ? 0 : 1) == TwModalValue::Yes;
+}
+
+TwTask<bool> RunOrReport(TwWindow& owner, std::function<void()> action) {
+    TwString error;
+    try {
+        action();
+        co_return true;
+    } catch (const TwException& exception) {
+        error = exception.message;
+    }
+    co_await ShowError(owner, error);
+    co_return false;
+}
+
+void ReportError(TwWindow& owner, TwMessage message) {
+    StartFor(owner, ShowError(owner, std::move(message)));
+}
+
+void AskBefore(TwWindow& owner, TwMessage question, std::function<void()> action, bool yesIsDefault) {
+    StartFor(owner, AskAndRun(owner, std::move(question), std::move(action), yesIsDefault));
 }

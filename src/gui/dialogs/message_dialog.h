@@ -15,8 +15,18 @@ struct TwMessage {
 // Boxes in front of a window, until the user has read them or decided. Titles are usual ones unless others
 // are given. Inside a task of the window:
 //
-//     if (co_await AskQuestion(*this, Translate("Are you sure?"), false)) Delete();
+//     const bool isSure = co_await AskQuestion(*this, Translate("Are you sure?"), false);
+//     if (isSure) Delete();
+//
+// Never await inside of a condition: GCC 12 then mixes up what the task holds.
 TwTask<> ShowInformation(TwWindow& owner, TwMessage message, TwString title = {});
 TwTask<> ShowError(TwWindow& owner, TwMessage message, TwString title = {});
 /// Enter answers with the default.
 TwTask<bool> AskQuestion(TwWindow& owner, TwMessage message, bool yesIsDefault = true, TwString title = {});
+/// Runs something and tells the user when it throws. False then.
+TwTask<bool> RunOrReport(TwWindow& owner, std::function<void()> action);
+
+// The same for callers that are no tasks. What waits goes with the owner.
+void ReportError(TwWindow& owner, TwMessage message);
+/// Only yes leads to the action.
+void AskBefore(TwWindow& owner, TwMessage question, std::function<void()> action, bool yesIsDefault = true);
