@@ -2,6 +2,7 @@
 
 #include "dsp/generator/adsr.h"
 #include "editor/signal/setting_rows.h"
+#include "editor/signal/step_sequencer_editor.h"
 #include "gui/core/panels.h"
 #include "gui/graphs/envelope_graph.h"
 
@@ -48,6 +49,7 @@ private:
 
     TwADSR& envelope_;
     Page stages_, drawn_;
+    EnvelopeSteps steps_{drawn_.graph};
     TwLayoutSwitch* pages_;
     TwSelector* part_;
     std::vector<TwControlValue*> values_;

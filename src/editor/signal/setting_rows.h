@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/sync.h"
+#include "gui/core/caption_button.h"
 #include "gui/values/value_kinds.h"
 
 /// A variable that the audio thread uses under a lock, as controls need it.
@@ -51,3 +52,5 @@ TwControlValue* AddValueRow(TwControl* parent, TwValueControlKind kind, const Va
 
 /// A translated text in one line.
 TwContent MakeLabel(const char* text);
+/// For settings that are mixed from presets. Does nothing by itself.
+TwCaptionButton& AddRandomPresetButton(TwControl& control);

@@ -2,7 +2,10 @@
 
 #include "gui/draw/drawer.h"
 
+#include <memory>
 #include <span>
+
+class TwControl;
 
 /// How a curve is drawn above the area between it and a base.
 struct ShapeLook {
@@ -12,3 +15,12 @@ struct ShapeLook {
 
 /// `rows` has the height of the curve in each column from `left` on, downwards.
 void DrawShape(TwDrawer& drawer, int left, int base, std::span<const double> rows, const ShapeLook& look);
+
+/// One period as a small picture in the look of that control. `base` and `amplitude` are rows; the style
+/// scales them and the size.
+struct ShapePicture {
+    TwVector2DT<int> size;
+    int base, amplitude;
+
+    std::shared_ptr<const TwBitmap> Draw(std::span<const float> samples, const TwControl& control) const;
+};

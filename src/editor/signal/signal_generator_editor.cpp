@@ -2,17 +2,16 @@
 
 #include "dsp/generator/shape_library.h"
 #include "editor/signal/shape_drawing.h"
+#include "editor/signal/step_sequencer_editor.h"
 #include "gui/controls/button.h"
 #include "gui/core/corner_layout.h"
 #include "gui/core/grid_layout.h"
 #include "gui/core/panels.h"
 #include "gui/core/side_layout.h"
 #include "gui/core/style.h"
-#include "gui/draw/bitmap_drawer.h"
 #include "gui/graphs/envelope_editor.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/items/menu.h"
-#include "gui/raster/shades.h"
 #include "io/xml.h"
 #include "values/number_kinds.h"
 
@@ -80,28 +79,22 @@ std::unique_ptr<TwValue> CreateShapeValue(const TwLinkedValue<double>& link) {
     return value;
 }
 
-std::shared_ptr<const TwBitmap> DrawSignalType(int type, const TwControl& control) {
-    constexpr int Base = 12, Width = 54;
-    const TwColor shape = control.GetColor(TwStdColor::Shape);
-    TwColor ground = shape, line = shape;
-    ground.alpha = 0;
-    line.alpha = 255;
-    auto picture = std::make_shared<TwBitmap>(TwVector2DT<int>{Width, 2 * Base + 1}, false, ground);
-    TwDrawerToTwBitmap drawer(*picture);
-    const float* const samples = TwShapeLibrary::GetShape(type);
-    double rows[Width];
-    for (int x = 0; x < Width; ++x) rows[x] = Base - Base * samples[x * TwShapeLibrary::ShapeLength / Width];
-    DrawShape(drawer, 0, Base, rows, {Complement(shape), line, TwColorOp::Overlay});
-    return picture;
-}
-
 } // namespace
 
 TwSignalGeneratorEditor::TwSignalGeneratorEditor(TwControl* parent, const TwString& name,
                                                  TwSignalGenerator& generator, TwValueControlKind kind)
-    : TwControl(parent, name), generator_(generator) {
+    : TwControl(parent, name), presets("TwSignalGenerator",
+                                       {[this](TwXMLItem& preset) { generator_.Save(preset); },
+                                        [this](TwXMLItem& preset) {
+                                            generator_.Load(preset);
+                                            OnChanged();
+                                            return true;
+                                        }},
+                                       generator.currentPresetIndex),
+      generator_(generator) {
     tabStop = false;
     SetControlType(TwControlType::Control);
+    AddRandomPresetButton(*this).OnClick.Connect<&TwSignalGeneratorEditor::OnRandom>(this);
     AddModeButtons();
     pages_ = new TwLayoutSwitch(this);
     AddNormalPage(kind == TwValueControlKind::Knob ? TwValueControlKind::Tracker : kind);
@@ -175,7 +168,7 @@ void TwSignalGeneratorEditor::AddNormalPage(TwValueControlKind kind) {
     add(shape, nullptr);
     add(addDepth(0), [this] { EditCustomShape(); });
     if (isWide) add(addDepth(2), nullptr);
-    add(addDepth(1), nullptr);
+    add(addDepth(1), [this] { EditSteps(); });
     if (!isWide) add(addDepth(2), nullptr);
 
     auto* const advanced = new TwButton(trackers, "Advanced", MakeLabel("Advanced"));
@@ -315,6 +308,7 @@ void TwSignalGeneratorEditor::EditCustomShape() {
     customShape_ = std::make_unique<TwEnvelopeEditor>(GetWindow(), "signalenvelopeeditor",
                                                       Translate("Edit signal shape"), generator_.envelope);
     customShape_->OnNotify.Connect<&TwSignalGeneratorEditor::OnCustomShapeChanged>(this);
+    customShapeSteps_ = std::make_unique<EnvelopeSteps>(customShape_->GetGraph());
     customShape_->Show();
 }
 
@@ -327,11 +321,27 @@ void TwSignalGeneratorEditor::OnCustomShapeChanged(const TwOnNotifyParams&) {
     OnChanged();
 }
 
+void TwSignalGeneratorEditor::EditSteps() {
+    steps_ = std::make_unique<TwStepSequencerEditor>(GetWindow(), "StepSequencerEditor", generator_);
+    steps_->OnNotify.Connect<&TwSignalGeneratorEditor::OnStepsChanged>(this);
+    steps_->ShowWindow();
+}
+
+void TwSignalGeneratorEditor::OnStepsChanged(const TwOnNotifyParams&) {
+    {
+        const TwLockGuard guard(generator_.lock);
+        TwStepSequencerEditor::CopySteps(steps_->GetSteps(), generator_);
+    }
+    OnChanged();
+}
+
 void TwSignalGeneratorEditor::OnViewerRightClick(const TwOnClickParams&) {
     menu_ = std::make_unique<TwMenu>(*this);
     menu_->leastColumns = 2;
+    constexpr ShapePicture picture{{54, 25}, 12, 12};
     for (int i = 0; i < SignalShapeCount; ++i)
-        menu_->AddItem(TwString::Literal(SignalShapeNames[i]), i, DrawSignalType(i, *this));
+        menu_->AddItem(TwString::Literal(SignalShapeNames[i]), i,
+                       picture.Draw({TwShapeLibrary::GetShape(i), TwShapeLibrary::ShapeLength}, *this));
     menu_->OpenAtPointer([this](int type) {
         {
             const TwLockGuard guard(generator_.lock);

@@ -3,13 +3,16 @@
 #include "editor/signal/setting_rows.h"
 #include "editor/signal/signal_generator_viewer.h"
 #include "gui/graphs/bar_graph.h"
+#include "presets/manager.h"
 
 class TwButton;
 class TwContainer;
+class EnvelopeSteps;
 class TwEnvelopeEditor;
 class TwGraphEditor;
 class TwLayoutSwitch;
 class TwMenu;
+class TwStepSequencerEditor;
 
 /// Edits a signal generator: what its period is made of, or its harmonics. `OnNotify` follows each change,
 /// when the generator is up to date. Whoever changes the generator elsewhere calls `Actualise`.
@@ -23,6 +26,8 @@ public:
     ~TwSignalGeneratorEditor() override;
 
     void Actualise();
+
+    TwPresetManager presets;
 
 protected:
     uint8_t GetPlasticity() override { return 3; }
@@ -54,6 +59,9 @@ private:
     void RandomizeHarmonics();
     void EditCustomShape();
     void OnCustomShapeChanged(const TwOnNotifyParams&);
+    void EditSteps();
+    void OnStepsChanged(const TwOnNotifyParams&);
+    void OnRandom(const TwOnItemParams<TwCaptionButton*>&) { presets.Randomize(); }
     void OnViewerRightClick(const TwOnClickParams&);
 
     TwSignalGenerator& generator_;
@@ -66,4 +74,6 @@ private:
     TwGraphEditor* harmonicGraphs_[2] = {};
     std::unique_ptr<TwMenu> menu_;
     std::unique_ptr<TwEnvelopeEditor> customShape_;
+    std::unique_ptr<EnvelopeSteps> customShapeSteps_;
+    std::unique_ptr<TwStepSequencerEditor> steps_;
 };

@@ -30,6 +30,7 @@ public:
                      const TwEnvelope& envelope);
 
     const TwEnvelope& GetEnvelope() const { return control_->GetEnvelope(); }
+    TwEnvelopeGraph& GetGraph() { return control_->graph; }
 
 private:
     void OnControlChanged(const TwOnNotifyParams&) { Notify(); }

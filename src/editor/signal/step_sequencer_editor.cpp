@@ -1,0 +1,207 @@
+#include "editor/signal/step_sequencer_editor.h"
+
+#include "core/random.h"
+#include "dsp/generator/shape_library.h"
+#include "editor/signal/setting_rows.h"
+#include "editor/signal/shape_drawing.h"
+#include "gui/controls/standard_buttons.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/grid_layout.h"
+#include "gui/core/panels.h"
+#include "gui/core/side_layout.h"
+#include "gui/graphs/envelope_graph.h"
+#include "gui/graphs/graph_editor.h"
+#include "gui/raster/shades.h"
+#include "io/store.h"
+#include "values/number.h"
+#include "values/units.h"
+
+#include <cmath>
+
+// --- The graph ---------------------------------------------------------------------------------------------
+
+void TwStepSequencerEditor::Graph::Draw(const TwGraphEditor& editor, TwDrawer& drawer) {
+    if (!window_.hasShapes_) return TwBarGraph::Draw(editor, drawer);
+    const TwRect& plot = editor.GetPlot();
+    const int width = plot.right - plot.left + 1;
+    if (width <= 0) return;
+    window_.steps_.RenderSteps(period_, 1);
+    const auto getRow = [&](double level) {
+        const double share = (std::clamp(level, -1.0, 1.0) + 1) / 2;
+        return plot.bottom - (plot.bottom - plot.top) * editor.GetZoomY().ShareOf(share);
+    };
+    std::vector<double> rows(width);
+    for (int i = 0; i < width; ++i) rows[i] = getRow(period_[i * Settings::PeriodLength / width]);
+    const TwDrawerClipGuard clip(drawer, plot);
+    const TwColor color = GetColor(drawer);
+    DrawShape(drawer, plot.left, int(std::floor(getRow(baseValue) + 0.5)), rows,
+              {Fade(color, 100), color, TwColorOp::Alphablend});
+}
+
+// --- The window --------------------------------------------------------------------------------------------
+
+TwStepSequencerEditor::TwStepSequencerEditor(TwWindow& owner, const TwString& name, const Settings& steps,
+                                             std::optional<TwInterval> levels)
+    : TwWindow(owner, name, Translate("Step sequencer")),
+      presets("TwStepSequence", GetPresetTarget(), currentPreset_), steps_(steps), first_(steps),
+      hasShapes_(!levels) {
+    saveSubControlState = false;
+    SetCaptionType(TwCaptionType::Normal);
+    SetShowHelp(HelpButton);
+
+    auto count = std::make_unique<TwValueNumber<int32_t>>(&steps_.stepCount, 2, Settings::MaxSteps);
+    count->increment = 1;
+    count->maxIncrement = 10;
+    count_ = new TwTracker(this, "Count", std::move(count));
+    AddControlWithLabel(this, MakeLabel("Number of steps"), count_);
+    count_->OnNotify.Connect<&TwStepSequencerEditor::OnChanged>(this);
+    if (hasShapes_) {
+        auto base = std::make_unique<TwCaptionButton>("StepBaseLowest", MakeLabel("Base on 0%"));
+        base->switchable = true;
+        base->state = &steps_.stepBaseLowest;
+        base->OnClick.Connect<&TwStepSequencerEditor::OnBaseChanged>(this);
+        AddCaptionButton(std::move(base));
+    }
+
+    editor_ = new TwGraphEditor(this, "graph");
+    editor_->minimalClientSize = {300, 200};
+    editor_->canZoomX = editor_->canZoomY = false;
+    editor_->OnNotify.Connect<&TwStepSequencerEditor::OnChanged>(this);
+    graph_.Link(steps_.stepValues, steps_.stepCount);
+    graph_.setValue = [this](int step, double value) {
+        if (chosenShape_ >= 0) steps_.stepTypes[step] = uint8_t(chosenShape_);
+        steps_.stepValues[step] = float(value);
+        editor_->PostNotify();
+    };
+    graph_.values = levels.value_or(TwInterval{-1, 1});
+    graph_.baseValue = std::clamp(0.0, graph_.values.from, graph_.values.to);
+    editor_->AddGraph(graph_, true);
+    SetClientControl(editor_);
+
+    const TwOkCancelButtonBar buttons(this);
+    buttons.ok->SetFont(TwStdFont::Bold);
+    buttons.cancel->OnClick.Connect<&TwStepSequencerEditor::OnCancel>(this);
+    AddRandomPresetButton(*this).OnClick.Connect<&TwStepSequencerEditor::OnRandom>(this);
+    if (hasShapes_) AddShapeButtons();
+    Update();
+}
+
+void TwStepSequencerEditor::AddShapeButtons() {
+    auto* const types = new TwContainer(this, "Types");
+    (new TwLayoutLeft(this))->AppendControl(types);
+    auto* const top = new TwLayoutTop(types);
+    auto* const grid = new TwLayoutGrid(types, 4);
+    constexpr ShapePicture picture{{32, 32}, 31, 31};
+    std::vector<TwButton*> buttons;
+    for (int i = 0; i < StepShapeCount; ++i) {
+        auto* const button = new TwButton(
+            types, TwString::Literal("Type") + TwString::FromInt64(i),
+            PictureContent(picture.Draw({TwShapeLibrary::GetStep(i), TwShapeLibrary::StepLength}, *this)));
+        i == 0 ? top->AppendControl(button) : grid->AppendControl(button);
+        buttons.push_back(button);
+    }
+    TwButton::MakeGroup(buttons, &chosenShape_);
+    for (TwButton* button : buttons) button->unswitchable = true;
+
+    const auto randomize = [&](TwLayout& layout, const char* name, const char* text, auto change) {
+        auto* const button = new TwButton(this, TwString::Literal(name), MakeLabel(text));
+        button->onClick = [this, change] {
+            for (int i = 0; i < steps_.stepCount; ++i) change(i, SharedRandom().Next() >> 16);
+            Changed();
+        };
+        layout.AppendControl(button);
+    };
+    auto* const row = new TwLayoutTop(this);
+    randomize(*row, "RandomValues", "Random values", [this](int step, uint32_t random) {
+        steps_.stepValues[step] = float(graph_.values.At(((random & 0x7FFF) + 1) / 32768.0));
+    });
+    randomize(*row, "RandomShapes", "Random shapes", [this](int step, uint32_t random) {
+        steps_.stepTypes[step] = uint8_t(random % StepShapeCount);
+    });
+}
+
+void TwStepSequencerEditor::Update() {
+    count_->Actualise();
+    editor_->axisX = {};
+    for (int i = 0; i <= steps_.stepCount; ++i)
+        editor_->axisX.ticks.push_back({double(i) / steps_.stepCount, TwString::FromInt64(i), {}});
+    TwInterval range = graph_.values;
+    if (hasShapes_) {
+        graph_.baseValue = steps_.stepBaseLowest ? -1 : 0;
+        range.from = steps_.stepBaseLowest ? 0 : -1;
+    }
+    editor_->rangeY = range;
+    editor_->axisY = TwAxis::Percents(RoundHalfUp(range.from * 100), RoundHalfUp(range.to * 100), 20);
+    editor_->Relayout();
+}
+
+void TwStepSequencerEditor::Changed() {
+    Update();
+    PostNotify();
+}
+
+void TwStepSequencerEditor::CopySteps(const Settings& from, Settings& to) {
+    std::ranges::copy(from.stepValues, to.stepValues);
+    std::ranges::copy(from.stepTypes, to.stepTypes);
+    to.stepCount = from.stepCount;
+    to.stepBaseLowest = from.stepBaseLowest;
+}
+
+void TwStepSequencerEditor::SetSteps(const Settings& steps) {
+    CopySteps(steps, steps_);
+    Update();
+}
+
+void TwStepSequencerEditor::OnCancel(const TwOnClickParams&) {
+    const bool base = steps_.stepBaseLowest; // stays
+    CopySteps(first_, steps_);
+    steps_.stepBaseLowest = base;
+    Changed();
+}
+
+TwPresetTarget TwStepSequencerEditor::GetPresetTarget() {
+    const auto store = [this](bool saving, TwXMLItem& preset) {
+        StoreStepSequence({saving, &preset}, steps_.stepValues, steps_.stepCount,
+                          hasShapes_ ? steps_.stepTypes : nullptr);
+    };
+    return {[=](TwXMLItem& preset) { store(true, preset); },
+            [=, this](TwXMLItem& preset) {
+                store(false, preset);
+                for (float& value : steps_.stepValues)
+                    value = float(std::clamp<double>(value, graph_.values.from, graph_.values.to));
+                Changed();
+                return true;
+            }};
+}
+
+// --- Curves of steps ---------------------------------------------------------------------------------------
+
+EnvelopeSteps::EnvelopeSteps(TwEnvelopeGraph& graph) : graph_(graph) {
+    std::ranges::fill(steps_.stepValues, 0.0f);
+    graph.OnStepSequencer.Connect<&EnvelopeSteps::OnOpen>(this);
+}
+
+void EnvelopeSteps::OnOpen(const TwOnNotifyParams&) {
+    if (!graph_.GetEditor()) return;
+    const TwEnvelope& curve = graph_.GetEnvelope();
+    window_ = std::make_unique<TwStepSequencerEditor>(graph_.GetEditor()->GetWindow(),
+                                                      "EnvelopeStepSequencerEditor", steps_,
+                                                      TwInterval{curve.minY, curve.maxY});
+    window_->Show([this](TwModalValue result) {
+        steps_ = window_->GetSteps();
+        if (result == TwModalValue::Ok) TakeOver();
+    });
+}
+
+void EnvelopeSteps::TakeOver() {
+    graph_.Edit([&](TwEnvelope& curve) {
+        curve.points.DeleteAll();
+        for (int i = 0; i < steps_.stepCount; ++i) {
+            auto point = std::make_unique<TwEnvelopePoint>();
+            point->x = curve.minX + double(i) / steps_.stepCount * (curve.maxX - curve.minX);
+            point->y = steps_.stepValues[i];
+            point->type = TwEnvelopePoint::Stairs;
+            curve.points.Append(std::move(point));
+        }
+    });
+}

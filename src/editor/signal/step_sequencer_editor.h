@@ -1,0 +1,79 @@
+#pragma once
+
+#include "dsp/generator/signal_generator.h"
+#include "gui/core/window.h"
+#include "gui/graphs/bar_graph.h"
+#include "presets/manager.h"
+
+#include <optional>
+
+class TwCaptionButton;
+class TwControlValue;
+class TwEnvelopeGraph;
+class TwGraphEditor;
+
+/// Edits a sequence of steps in a window.
+///
+/// It works on steps of its own. `OnNotify` tells of each change, and that "Cancel" brought the first ones
+/// back; whoever uses the steps takes `GetSteps` over then.
+class TwStepSequencerEditor : public TwWindow {
+public:
+    using Settings = TwSignalGeneratorSettings; // of which only the steps count
+
+    /// With `levels`, steps are plain levels in that range. Otherwise they go from -1 to 1 and have shapes.
+    TwStepSequencerEditor(TwWindow& owner, const TwString& name, const Settings& steps,
+                          std::optional<TwInterval> levels = {});
+
+    const Settings& GetSteps() const { return steps_; }
+    /// After somebody else has changed them.
+    void SetSteps(const Settings& steps);
+    static void CopySteps(const Settings& from, Settings& to);
+
+    TwPresetManager presets;
+
+private:
+    class Graph : public TwBarGraph {
+    public:
+        explicit Graph(TwStepSequencerEditor& window) : window_(window) {}
+
+    private:
+        void Draw(const TwGraphEditor& editor, TwDrawer& drawer) override;
+        TwStepSequencerEditor& window_;
+        float period_[Settings::PeriodLength];
+    };
+
+    void AddShapeButtons();
+    TwPresetTarget GetPresetTarget();
+    void Update();
+    void Changed();
+    void OnChanged(const TwOnNotifyParams&) { Changed(); }
+    void OnBaseChanged(const TwOnItemParams<TwCaptionButton*>&) { Changed(); }
+    void OnRandom(const TwOnItemParams<TwCaptionButton*>&) { presets.Randomize(); }
+    void OnCancel(const TwOnClickParams&);
+
+    Settings steps_;
+    const Settings first_;
+    const bool hasShapes_;
+    int chosenShape_ = -1; // that steps get when they are drawn
+    int32_t currentPreset_ = 0;
+    Graph graph_{*this};
+    TwGraphEditor* editor_;
+    TwControlValue* count_;
+};
+
+/// Lets the user make a curve of steps, from the menu of its graph.
+class EnvelopeSteps : public TwEventTarget {
+public:
+    explicit EnvelopeSteps(TwEnvelopeGraph& graph);
+
+    /// Null until it was wanted.
+    TwWindow* GetWindow() const { return window_.get(); }
+
+private:
+    void OnOpen(const TwOnNotifyParams&);
+    void TakeOver();
+
+    TwEnvelopeGraph& graph_;
+    TwSignalGeneratorSettings steps_; // also for the next time
+    std::unique_ptr<TwStepSequencerEditor> window_;
+};
