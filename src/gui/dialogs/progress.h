@@ -1,0 +1,46 @@
+#pragma once
+
+#include "core/string.h"
+#include "platform/lock.h"
+
+#include <array>
+
+/// How far a long piece of work has come. The work tells it from its own thread, and a window shows it.
+///
+/// There are up to four levels: while a deeper one runs from 0 to the maximum, the one above it moves on
+/// by 1.
+class TwProgress {
+public:
+    static constexpr int MaxLevels = 4;
+
+    explicit TwProgress(double maximum);
+
+    // For the work. Each of these throws once the user has cancelled it, and waits while he is being asked.
+    /// Setting a level to 0 starts the time anew.
+    void Set(double value, int level = 0);
+    void Add(double delta, int level = 0);
+    /// What is being done.
+    void SetText(const TwString& text, int level = 0);
+    void CheckCancelled();
+
+    // For whoever shows it.
+    void SetPaused(bool paused);
+    void Cancel();
+    struct State {
+        std::array<double, MaxLevels> values{}; // each with what those below it have done of its next step
+        std::array<TwString, MaxLevels> texts;  // empty: as before
+        int64_t startTime = 0;                  // of `platform::milliseconds`
+    };
+    State GetState(int levelCount) const;
+    double GetRatio(double value) const { return maximum > 0 ? value / maximum : 0; }
+    /// Three lines: the seconds since the start, and what follows from how much of 1 is done.
+    static TwString DescribeTime(int64_t elapsed, double ratio);
+
+    const double maximum;
+
+private:
+    mutable platform::Lock lock_; // guards what follows
+    platform::Condition changed_;
+    bool isPaused_ = false, isCancelled_ = false;
+    State state_;
+};
