@@ -18,12 +18,17 @@ run: plugin
 	$(BUILD)/ombrel-host $(BUILD)/Ombrel.so resources/audio/chord.wav resources/audio/voice.wav \
 	    --set Volume=0.3 --output $(BUILD)/vocoded.wav
 
-# Where hosts look for the plug-ins of a user, and the plug-in for its styles.
+# One page for web browsers that explains every window and control.
+manual: configure
+	cmake --build $(BUILD) -j $(JOBS) --target manual
+
+# Where hosts look for the plug-ins of a user, and the plug-in for its styles and the texts of its help.
 install: plugin
 	cmake --build $(BUILD) -j $(JOBS) --target styles
 	install -D -m 755 $(BUILD)/Ombrel.so "$(HOME)/.vst/Ombrel.so"
 	install -D -m 755 $(BUILD)/Ombrel.so "$(HOME)/.vst3/Ombrel.vst3/Contents/x86_64-linux/Ombrel.so"
 	install -D -m 644 -t "$${XDG_DATA_HOME:-$(HOME)/.local/share}/Tarnwell/TwTexturedStyles" $(BUILD)/styles/*.twrf
+	install -D -m 644 -t "$${XDG_DATA_HOME:-$(HOME)/.local/share}/Tarnwell/Data/DocEffects" resources/help/*.txt
 	@echo "Installed for VST 2.4 in $(HOME)/.vst and for VST 3 in $(HOME)/.vst3"
 
 # Installs what is missing from Debian's packages.
@@ -72,4 +77,4 @@ check-names:
 clean:
 	rm -rf $(BUILD)
 
-.PHONY: all configure plugin run install setup test soak fuzz bench check-format check-names format clean
+.PHONY: all configure plugin run manual install setup test soak fuzz bench check-format check-names format clean

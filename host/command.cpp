@@ -194,6 +194,12 @@ void work(const Options& options, std::ostream& out, bool terminal) {
         << (plugin->interface() == Interface::vst2 ? "VST 2.4" : "VST 3") << "\n";
     for (const Options::Setting& setting : options.settings) set(*plugin, parameters, setting, out);
     if (options.list) list(*plugin, options.settings.empty() ? parameters : plugin->parameters(), out);
+    for (const auto& [window, file] : options.pictures) {
+        if (!plugin->savePicture(window, std::filesystem::absolute(file)))
+            throw Error("The plug-in makes no such picture" +
+                        (window.empty() ? "." : ": it has no window \"" + window + "\"."));
+        out << "Picture:   " << file.string() << "\n";
+    }
     if (!options.carrier.empty()) renderFile(*plugin, parameters, options, out, terminal);
     if (!options.stateOut.empty()) {
         writeFile(options.stateOut, plugin->saveState());

@@ -96,6 +96,12 @@ public:
     /// False when the plug-in refuses it.
     virtual bool loadState(const Bytes& state) = 0;
 
+    /// Lets the plug-in write a picture of one of its windows, or of its editor when `window` is empty. Only
+    /// some plug-ins know how, and only through VST 3: false for the others.
+    virtual bool savePicture(const std::string& /*window*/, const std::filesystem::path& /*file*/) {
+        return false;
+    }
+
     /// Calls the plug-in with null pointers and wild indices wherever the interface lets a host do so.
     virtual void misuse() = 0;
 

@@ -71,6 +71,13 @@ void addProgram(Options& options, const std::string& text) {
     options.midi.push_back({seconds(part[0]), {0xC0, uint8_t(wholeNumber(part[1], 0, 127, "program")), 0}});
 }
 
+void addPicture(Options& options, const std::string& text) {
+    const size_t equals = text.find('=');
+    const bool hasWindow = equals != std::string::npos;
+    options.pictures.push_back(
+        {hasWindow ? text.substr(0, equals) : "", text.substr(hasWindow ? equals + 1 : 0)});
+}
+
 SampleFormat formatOf(const std::string& text) {
     if (text == "16") return SampleFormat::int16;
     if (text == "24") return SampleFormat::int24;
@@ -88,6 +95,10 @@ constexpr Row kRows[] = {
     {"--help", "-h", nullptr, "show this text", [](Options& o, const std::string&) { o.help = true; }},
     {"--list", "-l", nullptr, "show the plug-in's parameters and buses",
      [](Options& o, const std::string&) { o.list = true; }},
+    {"--picture", nullptr, "WINDOW=FILE",
+     "write a picture of a window of the plug-in, or of its editor\n"
+     "when WINDOW is missing; FILE.htm becomes the manual (VST 3)",
+     addPicture},
     {"--output", "-o", "FILE", "the WAV file to write",
      [](Options& o, const std::string& a) { o.output = a; }},
     {"--format", nullptr, "FORMAT", "its samples: 16, 24 (default) or 32 bits, or float",

@@ -19,6 +19,11 @@ struct Options {
     };
 
     bool help = false, list = false;
+    struct Picture {
+        std::string window; // empty for the editor
+        std::filesystem::path file;
+    };
+    std::vector<Picture> pictures;
     std::filesystem::path plugin, carrier, modulator, output, stateIn, stateOut, midiFile;
     std::optional<Interface> interface;
     std::vector<Setting> settings;

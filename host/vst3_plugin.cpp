@@ -264,6 +264,15 @@ public:
         return accepted;
     }
 
+    bool savePicture(const std::string& window, const std::filesystem::path& file) override {
+        IPlugView* const view = controller->createView("editor");
+        if (!view) return false;
+        std::string text = window + "=" + file.string();
+        const bool saved = view->attached(text.data(), kPlatformTypePicture) == kResultOk;
+        view->release();
+        return saved;
+    }
+
     void misuse() override {
         component->queryInterface(IComponent::iid, nullptr);
         component->getControllerClassId(nullptr);

@@ -3,6 +3,8 @@
 #include "core/exception.h"
 #include "core/file.h"
 #include "io/bundle/global_resources.h"
+#include "io/file_stream.h"
+#include "io/http_stream.h"
 
 #include "platform/library.h"
 
@@ -81,6 +83,19 @@ TwString TwModule::GetDataPath(const TwString& name) const {
 TwString TwModule::GetGlobalDataPath() const {
     return CreateFolder("TwModule::GetGlobalDataPath",
                         CombinePaths(TwFile::GetSystemPath(TwFile::UserDataPath), "Data"));
+}
+
+TwString TwModule::LoadDocumentation(const TwString& name) const {
+    TwString text;
+    const TwString file = CombinePaths(GetDocumentationPath(), name + ".txt");
+    if (!TwFile::Exists(file)) return text;
+    try {
+        TwStdFileStream stream(file, TwStdFileStream::ForReading);
+        ReadStreamAsText(stream, text);
+    } catch (...) {
+        SwallowException("TwModule::LoadDocumentation");
+    }
+    return text;
 }
 
 void InitializeLibrary() {

@@ -3,6 +3,7 @@
 // `TwModule::CallAtEnd` how to get rid of it.
 #pragma once
 
+#include "core/file.h"
 #include "core/module_services.h"
 #include "io/resources.h"
 
@@ -25,6 +26,11 @@ public:
     TwString GetOwnDataPath() const { return GetDataPath(name); }
     /// That of all the maker's modules.
     TwString GetGlobalDataPath() const;
+
+    /// The text of that name among the documentation files, or nothing when there is none.
+    TwString LoadDocumentation(const TwString& name) const;
+    /// Where they are.
+    TwString GetDocumentationPath() const { return CombinePaths(GetGlobalDataPath(), documentationFolder); }
 
     TwString path; // of the file that holds this code
     TwString name; // the file's, without extension, unless it is set before `Initialize`

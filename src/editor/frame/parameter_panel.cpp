@@ -177,6 +177,8 @@ TwControl* TwPluginParameters::AddControl(TwControl* container, Record& record, 
         label->layoutBorder.x = 2;
         if (record.layout.bold) label->SetFont(TwStdFont::Bold);
         if (layout == 1) label->alignment = 0;
+        label->SetHelpText(control->GetHelpText());
+        label->inDocumentation = false;
         control->SetPartner(label);
         grid.AppendControl(label);
     }

@@ -128,6 +128,7 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, Frame& frame, const Modulation
 
         item.box = new TwCheckBox(item.button, Format("enable{0}", i), MakeText({}), &item.enabled);
         item.box->layoutRatio = {0, 100};
+        item.box->useParentHelp = true;
         (new TwLayoutLeft(item.button))->AppendControl(item.box);
         TwButton* const pencil = AddPencil(item.button);
         pencil->OnClick.Connect<&Item::OnMenu>(&item);

@@ -1,6 +1,7 @@
 #include "editor/product/product_editor.h"
 
 #include "core/formatter.h"
+#include "editor/help/documentation_texts.h"
 #include "editor/product/header.h"
 #include "editor/product/main_menu.h"
 #include "editor/vocoder/vocoder_panel.h"
@@ -39,4 +40,5 @@ void ProductEditor::CreateContents(TwWindow& window) {
     auto header = std::make_unique<ProductHeader>(window, plugin_, windows);
     Refresh.Connect<&ProductHeader::OnRefresh>(header.get());
     window.AddOwnedObject(std::move(header));
+    SetDocumentationTexts(window);
 }

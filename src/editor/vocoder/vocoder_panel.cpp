@@ -90,6 +90,10 @@ void VocoderPanel::AddFreezeButton() {
         "Freeze", TwContentData::FromText(Translate("Freeze"), TwTextMiddle | TwTextSingleLine));
     button->switchable = true;
     button->state = TwLinkedValue<bool>(&freeze_);
+    button->helpText =
+        Translate("<name>Freeze button</name> holds the sound of the voice at this moment: the synthesizer "
+                  "goes on speaking "
+                  "the same vowel until you switch it off. Automate it to stretch single syllables.");
     detector->AddCaptionButton(std::move(button));
     effect_.parameters[OmbrelAudioEffectPlugin::Freeze]
         .adapter->changed.Connect<&VocoderPanel::OnFreezeChanged>(this);

@@ -3,27 +3,27 @@
 #include "core/file.h"
 #include "core/formatter.h"
 #include "io/file_stream.h"
-#include "io/memory_stream.h"
-#include "io/save_file.h"
 
-TwString SaveDocumentationImage(const TwBitmap& window, const TwRect& area, const TwString& name,
-                                const TwString& folder) {
-    if (window.IsEmpty()) return {};
-    TwBitmap part({area.right - area.left + 1, area.bottom - area.top + 1}, true);
-    part.CopyRect({0, 0, part.GetWidth() - 1, part.GetHeight() - 1}, window, {area.left, area.top});
+TwString TwDocumentationPictures::Save(const TwBitmap& window, const TwRect& area, const TwString& name) {
+    const TwRect seen = area.Intersect({0, 0, window.GetWidth() - 1, window.GetHeight() - 1});
+    if (seen.left > seen.right || seen.top > seen.bottom) return {};
+    TwBitmap part({seen.right - seen.left + 1, seen.bottom - seen.top + 1}, true);
+    part.CopyRect({0, 0, part.GetWidth() - 1, part.GetHeight() - 1}, window, {seen.left, seen.top});
     // Nobody cares for the alpha of a window until it is a picture.
     const TwPixels pixels = part;
     for (int i = 0; i < part.GetWidth() * part.GetHeight(); ++i) pixels.pixels[i].alpha = 255;
-    TwMemoryStream content;
-    part.SavePNG(content);
 
     TwString base;
-    for (int i = 0; i < name.Length() && base.Length() < 250 - folder.Length(); ++i)
+    for (int i = 0; i < name.Length() && base.Length() < 250 - folder_.Length(); ++i)
         if (name[i] != u'/') base.AppendChar(name[i]);
+    if (base.IsEmpty()) base = "window";
     TwString file = base + ".png";
-    for (int number = 0; number < 1000 && TwFile::Exists(CombinePaths(folder, file)); ++number)
+    for (int number = 0; number < 1000 && !names_.insert(file.ToUtf8()).second; ++number)
         file = Format("{0}{1}.png", base, number);
-    SaveFile(CombinePaths(folder, file), content);
+    TwFile::CreatePath(folder_);
+    TwStdFileStream out(CombinePaths(folder_, file), TwStdFileStream::ForWriting | TwStdFileStream::Create);
+    part.SavePNG(out);
+    out.Close();
     return file;
 }
 

@@ -1,11 +1,15 @@
 #include "gui/help/help.h"
 
+#include "core/exception.h"
+#include "core/file.h"
 #include "core/formatter.h"
 #include "gui/controls/scroller.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/layout.h"
+#include "gui/help/documentation.h"
 #include "gui/help/page.h"
+#include "module/module.h"
 
 namespace {
 
@@ -21,6 +25,17 @@ constexpr char TagSets[] = "<tagset name=\"name\"><b><cred></tagset>"
                            "<tagset name=\"range\"><cgreen></tagset>";
 constexpr char ParagraphStart[] = "<justify>", ParagraphEnd[] = "</justify><p/>";
 constexpr char HeadingStart[] = "<center invert=1 singleline=1><l2>", HeadingEnd[] = "</l2></center>";
+
+void ShowInBrowser(TwControl& control) {
+    const TwModule& module = *TwModule::Get();
+    const TwString folder = CombinePaths(TwFile::GetDirectory(module.GetOwnDataPath()), "Documentations");
+    TwFile::CreatePath(folder);
+    TwString name = control.GetName().IsEmpty() ? module.name : control.GetName();
+    name.ReplaceNoCase("Tarnwell ", {});
+    const TwString file = CombinePaths(folder, name + "_documentation.htm");
+    GenerateDocumentation(control, file);
+    TwFile::ExecuteWWW(file);
+}
 
 /// What is said about the buttons of a control and about all that lies in it.
 TwString CollectPartsHelp(const TwControl& control) {
@@ -70,11 +85,17 @@ TwViewerWindow::TwViewerWindow(TwWindow& owner, const TwString& name, TwContent 
     : TwWindow(owner, name, title.IsEmpty() ? Translate("Information") : title) {
     autoSaveState = false;
     minimalClientSize.x = 400;
-    new TwOkCancelButtonBar(this, false);
+    ok_ = TwOkCancelButtonBar(this, false).ok;
     auto* const viewer = new TwViewer(this, "viewer", std::move(content), true);
     viewer->SetControlType(TwControlType::NoBackground);
     SetClientControl(viewer);
     viewer->SetFocus();
+}
+
+void TwViewerWindow::AddButton(TwButton& button) {
+    TwLayout& bar = *GetLayouts().front();
+    bar.AppendControl(&button);
+    bar.AppendControl(ok_);
 }
 
 TwHelp::TwHelp(TwStyle& style) : style_(style) {
@@ -89,14 +110,48 @@ TwHelp::~TwHelp() { style_.onHelp = {}; }
 void TwHelp::Show(TwControl& control, bool sayNone) {
     std::erase_if(windows_, [](const auto& window) { return !window->IsOpen(); });
     TwControl* explained = &control;
-    const TwString text = MakeHelpText(explained);
-    if (text.IsEmpty() && !sayNone) return;
-    const TwContent content =
-        text.IsEmpty() ? TwContentData::FromText(Translate("Sorry, no help is defined for this control."), 0)
-                       : MarkupContent(text);
-    windows_.push_back(std::make_unique<TwViewerWindow>(control.GetWindow(), "help", content));
+    TwString text = MakeHelpText(explained);
+    while (text.IsEmpty() && !sayNone && explained->GetParent()) {
+        explained = explained->GetParent();
+        text = MakeHelpText(explained);
+    }
+    if (text.IsEmpty()) {
+        if (sayNone)
+            Open(control.GetWindow(),
+                 TwContentData::FromText(Translate("Sorry, no help is defined for this control."), 0), {},
+                 {});
+        return;
+    }
+    const auto watch = std::make_shared<TwControlWatch>(*explained);
+    Open(control.GetWindow(), MarkupContent(text), {}, [this, explained, watch] {
+        if (!*watch) return;
+        try {
+            ShowInBrowser(*explained);
+        } catch (const TwException& error) {
+            Open(explained->GetWindow(), TwContentData::FromText(error.message, 0), Translate("Error"), {});
+        }
+    });
+}
+
+void TwHelp::Open(TwWindow& owner, TwContent content, const TwString& title,
+                  std::function<void()> showInBrowser) {
+    windows_.push_back(std::make_unique<TwViewerWindow>(owner, "help", std::move(content), title));
     TwViewerWindow* const window = windows_.back().get();
-    window->Show([this, window](TwModalValue) {
+    constexpr TwModalValue InBrowser = TwModalValue::Yes;
+    if (showInBrowser) {
+        auto* const button = new TwButton(
+            window, "Generate",
+            TwContentData::FromText(Translate("View in web browser"), TwTextCenter | TwTextMiddle));
+        button->modalValue = InBrowser;
+        button->SetHelpText(Translate("<name>View in web browser button</name> generates the documentation "
+                                      "as HTML and opens it in your web "
+                                      "browser. There you choose layout and font sizes as usual. You can "
+                                      "also read it without the software "
+                                      "being open, for instance on a mobile device."));
+        window->AddButton(*button);
+    }
+    window->Show([this, window, showInBrowser](TwModalValue result) {
         std::erase_if(windows_, [&](const auto& each) { return each.get() == window; });
+        if (result == InBrowser) showInBrowser();
     });
 }

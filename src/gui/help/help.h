@@ -4,11 +4,19 @@
 #include "gui/core/style.h"
 #include "gui/core/window.h"
 
+class TwButton;
+
 /// A text to read, with "Ok" below it.
 class TwViewerWindow : public TwWindow {
 public:
     /// The title is "Information" unless there is one.
     TwViewerWindow(TwWindow& owner, const TwString& name, TwContent content, const TwString& title = {});
+
+    /// In front of "Ok".
+    void AddButton(TwButton& button);
+
+private:
+    TwButton* ok_;
 };
 
 /// Markup that tells what a control is for and how it is used; empty when nobody has said anything about it.
@@ -22,10 +30,13 @@ public:
     explicit TwHelp(TwStyle& style);
     ~TwHelp() override;
 
-    /// Without any help nothing opens, or a window that says so.
+    /// Without any help a window says so, or, unless `sayNone`, what the control lies in is explained.
     void Show(TwControl& control, bool sayNone);
 
 private:
+    /// With a button for the web browser when that is wanted.
+    void Open(TwWindow& owner, TwContent content, const TwString& title, std::function<void()> showInBrowser);
+
     TwStyle& style_;
     std::vector<std::unique_ptr<TwViewerWindow>> windows_; // each opened from the one before it
 };

@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <cstdlib>
+#include <fstream>
 #include <thread>
 #include <unistd.h>
 #include <vector>
@@ -64,6 +65,12 @@ TEST(Module, CreatesItsFolders) {
         const TwString global = TwModule::Get()->GetGlobalDataPath();
         EXPECT_EQ(global, TwFile::GetDirectory(own) + "/Data");
         EXPECT_TRUE(TwFile::IsDirectory(global));
+
+        const TwModule& module = *TwModule::Get();
+        EXPECT_EQ(module.LoadDocumentation("Text"), "");
+        TwFile::CreatePath(module.GetDocumentationPath());
+        std::ofstream(CombinePaths(module.GetDocumentationPath(), "Text.txt").ToUtf8()) << "a\r\n\tb";
+        EXPECT_EQ(module.LoadDocumentation("Text"), "a\n\tb");
     }
     TwFile::ForEachFile(TwString::FromUtf8(home), TwFile::DeleteFileOrDirectory);
     unsetenv("XDG_DATA_HOME");

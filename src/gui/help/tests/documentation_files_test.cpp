@@ -15,8 +15,11 @@ TEST(DocumentationFiles, PicturesGetNamesOfTheirOwn) {
     const TwString folder = TwString::FromUtf8(pattern);
     TwBitmap window({20, 20}, true);
     window.Pixels().Row(6)[5] = {1, 2, 3, 9};
+    TwDocumentationPictures pictures(folder);
     for (const char* expected : {"Main_Knob.png", "Main_Knob0.png", "Main_Knob1.png"})
-        EXPECT_EQ(SaveDocumentationImage(window, {5, 6, 8, 7}, "Main/_Knob", folder).ToUtf8(), expected);
+        EXPECT_EQ(pictures.Save(window, {5, 6, 8, 7}, "Main/_Knob").ToUtf8(), expected);
+    EXPECT_EQ(TwDocumentationPictures(folder).Save(window, {0, 0, 99, 99}, "Main_Knob").ToUtf8(),
+              "Main_Knob.png"); // a new document replaces the old one's
     TwMemoryStream content;
     AppendFileToStream(CombinePaths(folder, "Main_Knob0.png"), content);
     AppendFileToStream(CombinePaths(folder, "missing"), content);
@@ -26,7 +29,7 @@ TEST(DocumentationFiles, PicturesGetNamesOfTheirOwn) {
     EXPECT_EQ(part.GetWidth(), 4);
     EXPECT_EQ(part.GetHeight(), 2);
     EXPECT_EQ(part.Source().Row(0)[0], (TwColor{1, 2, 3, 255}));
-    EXPECT_EQ(SaveDocumentationImage({}, {0, 0, 3, 3}, "x", folder).ToUtf8(), "");
+    EXPECT_EQ(pictures.Save({}, {0, 0, 3, 3}, "x").ToUtf8(), "");
     std::filesystem::remove_all(pattern);
 }
 

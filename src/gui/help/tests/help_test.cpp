@@ -98,8 +98,10 @@ TEST_F(Help, KeyAndButtonOpenIt) {
     };
     EXPECT_EQ(confirm(), 1);
 
-    EXPECT_EQ(ask(*panel->GetParent()), 2); // what lies in it has help
-    delete panel;                           // while its help is being read
+    auto* const silent = new TwPanel(panel);
+    (new TwLayoutTop(panel))->AppendControl(silent);
+    EXPECT_EQ(ask(*silent), 2); // explains the panel around it
+    delete panel;               // while its help is being read
     EXPECT_EQ(confirm(), 1);
 
     const Gui::Door door(gui);

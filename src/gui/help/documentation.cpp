@@ -1,0 +1,202 @@
+#include "gui/help/documentation.h"
+
+#include "core/file.h"
+#include "core/formatter.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/style.h"
+#include "gui/core/window.h"
+#include "gui/help/documentation_files.h"
+#include "gui/help/page.h"
+#include "io/file_stream.h"
+#include "module/module.h"
+
+#include <map>
+
+TwString ConvertHelpTextToHtml(TwString text) {
+    for (const char* name : {"name", "shortcut", "shortcutnop", "control", "value", "range", "reference",
+                             "symbol", "example", "cred", "cblue", "cgreen"}) {
+        const TwString tag = TwString::Literal(name);
+        text.ReplaceNoCase(Format("<{0}>", tag), Format("<span class=\"{0}\">", tag));
+        text.ReplaceNoCase(Format("</{0}>", tag), "</span>");
+    }
+    constexpr std::pair<const char*, const char*> Others[] = {
+        {"<p>", "<br />"}, {"</p>", ""},       {"<l1>", "<h2>"}, {"</l1>", "</h2>"},
+        {"<l2>", "<h1>"},  {"</l2>", "</h1>"}, {"<l3>", "<h1>"}, {"</l3>", "</h1>"}};
+    for (const auto& [from, to] : Others) text.ReplaceNoCase(TwString::Literal(from), TwString::Literal(to));
+    return text;
+}
+
+namespace {
+
+/// What stands in the first "name" element.
+TwString GetTitle(const TwString& help) {
+    const TwString begin = "<name>";
+    const int from = help.FindNoCase(begin), to = help.FindNoCase("</name>");
+    return from < 0 || to < from ? TwString() : help.Mid(from + begin.Length(), to - from - begin.Length());
+}
+
+/// Puts something in the place of each icon. False when there is none.
+bool ReplaceIcons(TwString& text, const std::function<TwString()>& replacement) {
+    bool found = false;
+    for (int from = 0; (from = text.FindNoCase("<img icon", from)) >= 0; found = true) {
+        const int end = text.FindChar(u'>', from);
+        text.Remove(from, end < 0 ? text.Length() - from : end + 1 - from);
+        const TwString instead = replacement();
+        text.Insert(from, instead);
+        from += instead.Length();
+    }
+    return found;
+}
+
+TwString GetPathName(const TwControl& control) {
+    constexpr int LongestName = 56;
+    TwString path = control.GetParent() ? GetPathName(*control.GetParent()) : TwString();
+    const TwString& name = control.GetName();
+    if (!path.IsEmpty() && !name.IsEmpty()) path += "_";
+    return path + name.Mid(std::max(name.Length() - LongestName, 0));
+}
+
+class Document {
+public:
+    explicit Document(const TwString& path)
+        : file_(path, TwStdFileStream::ForWriting | TwStdFileStream::Create),
+          images_(CombinePaths(TwFile::GetDirectory(path), "images")),
+          kindImages_(CombinePaths(TwFile::GetDirectory(path), "images/controls")) {}
+
+    void WriteLine(const TwString& text) { file_.WriteString(text + "\n"); }
+    void WriteText(const char* name) { WriteLine(module_.LoadDocumentation(TwString::Literal(name))); }
+    /// Some that only the maker of a manual has.
+    void WriteFragment(const TwString& name) {
+        AppendFileToStream(CombinePaths(module_.GetDocumentationPath(), Format("GENDOC_{0}.txt", name)),
+                           file_);
+    }
+    void WriteControls(TwControl& control) {
+        window_ = control.GetWindow().TakePicture();
+        WriteControl(control);
+    }
+    void WriteKinds();
+    void Close() { file_.Close(); }
+
+private:
+    void WriteControl(TwControl& control);
+    void WriteCaptionButton(const TwControl& control, const TwCaptionButton& button);
+    void AddKind(const TwControl& control, const TwHelpPage& page);
+    TwString SaveImage(const TwControl& control, TwDocumentationPictures& folder) {
+        const TwVector2DT<int> corner = control.GetWindowOrigin(), size = control.GetSize();
+        return folder.Save(window_, {corner.x, corner.y, corner.x + size.x - 1, corner.y + size.y - 1},
+                           GetPathName(control));
+    }
+    TwString GetImage(const TwControl& control) {
+        const TwString file = SaveImage(control, images_);
+        return file.IsEmpty() ? file : Format("<img src=\"images/{0}\" />", file);
+    }
+
+    const TwModule& module_ = *TwModule::Get();
+    TwStdFileStream file_;
+    TwDocumentationPictures images_, kindImages_;
+    TwBitmap window_;
+    struct ByName {
+        bool operator()(const TwString& a, const TwString& b) const {
+            const uint32_t bucketA = a.HashNoCase() & 31, bucketB = b.HashNoCase() & 31;
+            return bucketA != bucketB ? bucketA < bucketB : CompareNoCase(a, b) < 0;
+        }
+    };
+    std::map<TwString, TwString, ByName> kinds_;
+};
+
+void Document::WriteControl(TwControl& control) {
+    if (!control.inDocumentation) return;
+    TwHelpPage page;
+    page.Add(control);
+    const TwControlType type = control.GetControlType();
+    const bool isWindow = type == TwControlType::Window;
+    const bool isLarge = isWindow || type == TwControlType::Panel || type == TwControlType::Control;
+    const bool isEditor = !control.GetParent() && !control.GetWindow().GetOwner();
+
+    TwString title = isEditor ? module_.name : GetTitle(page.info);
+    if (title.IsEmpty() && isWindow) title = control.GetName();
+    if (!(page.info.IsEmpty() && (title.IsEmpty() || !isLarge))) {
+        TwString info = ConvertHelpTextToHtml(page.info);
+        const bool hasIcon = ReplaceIcons(title, [&] { return GetImage(control); });
+        ReplaceIcons(info, [] { return TwString("the"); });
+        const TwVector2DT<int> size = control.GetSize();
+        TwString text = "\n\n";
+        if ((isLarge || control.helpProvider) && std::max(size.x, size.y) >= 8)
+            text += Format(isWindow ? "<h1>{0}</h1>" : "<h2>{0}</h2>", title) +
+                    Format("\n<img src=\"images/{0}\" align=\"center\" />\n", SaveImage(control, images_));
+        else if (!hasIcon)
+            text += "<h3>" + GetImage(control) + "\n" + title + "</h3>";
+        else
+            text += "<h3>" + title + "</h3>";
+        if (!info.IsEmpty()) text += "\n<p>\n" + info + "\n</p>";
+        file_.WriteString(text);
+    }
+    if (control.GetCaptionType() != TwCaptionType::None)
+        for (const auto& button : control.GetCaptionButtons())
+            if (button->visible) WriteCaptionButton(control, *button);
+    if (!control.GetWindow().GetOwner()) AddKind(control, page);
+    for (TwControl* child : control.GetChildren())
+        if (child->IsVisible()) WriteControl(*child);
+}
+
+void Document::WriteCaptionButton(const TwControl& control, const TwCaptionButton& button) {
+    TwString title = GetTitle(button.helpText);
+    const TwControl* const shown = control.GetStyle().GetCaptionButtonControl(button);
+    if (title.IsEmpty() || !shown) return;
+    TwString info = ConvertHelpTextToHtml(button.helpText);
+    const bool hasIcon = ReplaceIcons(title, [&] { return GetImage(*shown); });
+    ReplaceIcons(info, [] { return TwString("the"); });
+    file_.WriteString(
+        (hasIcon ? "\n<h3>" + title + "</h3>\n" : "\n\n<h3>" + GetImage(*shown) + "\n" + title + "</h3>") +
+        "\n<p>\n" + info + "\n</p>");
+}
+
+void Document::AddKind(const TwControl& control, const TwHelpPage& page) {
+    if (page.title.IsEmpty() || kinds_.contains(page.title)) return;
+    TwString text = Format("<h2>{0}</h2>\n\n<img src=\"images/controls/{1}\" align=\"center\" />\n\n",
+                           page.title, SaveImage(control, kindImages_)) +
+                    "<div class=\"controltypeinfo\">" + page.description + "</div>\n\n<ul>";
+    for (const TwString& line : page.lines) text += "<li>" + line + "</li>\n";
+    kinds_[page.title] = ConvertHelpTextToHtml(text + "</ul>");
+}
+
+void Document::WriteKinds() {
+    WriteLine("\n\n\n\n<br /><h1>Control specification</h1><br />\n");
+    WriteLine(Translate(
+        "<p>This chapter tells what all controls of one kind have in common. The most important rule: the "
+        "question-mark button, or the F1 key with the mouse cursor on a control, always gives detailed "
+        "information about what the control does and how to use it. If F1 does not work, another application "
+        "may "
+        "be using it; then hold Ctrl, Alt, Shift or any combination of them with it.</p>"));
+    for (const auto& [name, text] : kinds_) WriteLine(text + "\n\n");
+}
+
+} // namespace
+
+void GenerateDocumentation(TwControl& control, const TwString& path,
+                           const std::vector<std::function<TwWindow*()>>& others) {
+    const bool isEditor = !control.GetParent() && !control.GetWindow().GetOwner();
+    Document document(path);
+    document.WriteLine("<!DOCTYPE HTML PUBLIC \"-//W3C//DTD HTML 4.01 Transitional//EN\">");
+    document.WriteLine(
+        "<?xml version=\"1.0\" encoding=\"iso-8859-1\"?><html xmlns=\"http://www.w3.org/1999/xhtml\">");
+    document.WriteLine("<head>");
+    document.WriteLine(Format("<title>{0}</title>", TwModule::Get()->name));
+    document.WriteText("DTAGS");
+    document.WriteLine("<link rel=\"stylesheet\" href=\"styles.css\" type=\"text/css\" />");
+    document.WriteLine("</head>");
+    document.WriteLine("<body>");
+    document.WriteFragment("INTRO");
+    document.WriteText("DBEGIN");
+    if (isEditor) document.WriteText("DBEGINMAIN");
+    document.WriteControls(control);
+    for (const auto& make : others)
+        if (TwWindow* const window = make()) document.WriteControls(*window);
+    for (const char* name : {"LFO", "MULTIPARAM", "MIDI", "1", "2", "3", "4", "5", "6", "7", "8", "9"})
+        document.WriteFragment(TwString::Literal(name));
+    if (!control.GetWindow().GetOwner()) document.WriteKinds();
+    document.WriteText("DEND");
+    document.WriteFragment("OUTRO");
+    document.WriteLine("</body>");
+    document.Close();
+}
