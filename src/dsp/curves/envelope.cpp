@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 #include <utility>
 
 namespace {
@@ -49,6 +50,15 @@ TwString FormatCurvature(const TwEnvelopePoint& point) {
         return Format("{0}% x {1}%", RoundHalfUp(point.curvatureX * 100), percents);
     const bool known = point.type >= 0 && point.type < EnvelopePointTypeCount;
     return known && EnvelopePointTypes[point.type].HasHandle() ? Format("{0}%", percents) : TwString();
+}
+
+bool TwEnvelope::operator==(const TwEnvelope& other) const {
+    const auto settings = [](const TwEnvelope& of) {
+        return std::tie(of.minX, of.maxX, of.minY, of.maxY, of.drawingMode, of.snapToGridX, of.snapToGridY,
+                        of.overrideUnitsX, of.overrideUnitsY, of.storeRanges);
+    };
+    const auto isSame = [](const TwEnvelopePoint* a, const TwEnvelopePoint* b) { return *a == *b; };
+    return settings(*this) == settings(other) && std::ranges::equal(points, other.points, isSame);
 }
 
 void TwEnvelope::AddEndPoints(double first, double last) {

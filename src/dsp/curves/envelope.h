@@ -90,6 +90,8 @@ public:
     int32_t overrideUnitsX = 0, overrideUnitsY = 0;
     bool storeRanges = false; // the ranges are saved and loaded, too
 
+    bool operator==(const TwEnvelope& other) const;
+
     /// Appends a point at either end of the x range.
     void AddEndPoints(double first, double last);
 

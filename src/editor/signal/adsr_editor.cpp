@@ -47,10 +47,6 @@ void Scale(TwEnvelope& curve) {
     for (const auto& point : curve.points) point->x *= scale;
 }
 
-bool HaveSamePoints(const TwEnvelope& a, const TwEnvelope& b) {
-    return std::ranges::equal(a.points, b.points, [](const auto& x, const auto& y) { return *x == *y; });
-}
-
 } // namespace
 
 TwADSREditor::TwADSREditor(TwControl* parent, const TwString& name, TwADSR& envelope, TwValueControlKind kind,
@@ -162,9 +158,8 @@ void TwADSREditor::Actualise() {
     if (!page.container->IsVisible() || stages_.container->IsVisible() == drawn_.container->IsVisible())
         pages_->ShowOnly(page.container);
     for (TwControlValue* value : values_) value->Actualise();
-    const bool isEditable = part != Preview;
-    if (page.graph.interactive == isEditable && HaveSamePoints(curve, page.graph.GetEnvelope())) return;
-    page.graph.interactive = isEditable;
+    if (std::exchange(page.graph.interactive, part != Preview) != page.graph.interactive)
+        page.editor->Invalidate();
     page.graph.SetEnvelope(curve);
 }
 

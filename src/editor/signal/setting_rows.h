@@ -50,6 +50,13 @@ std::unique_ptr<TwValue> CreateValue(const ValueRow& row, const TwLinkedValue<do
 TwControlValue* AddValueRow(TwControl* parent, TwValueControlKind kind, const ValueRow& row,
                             const TwLinkedValue<double>& link);
 
+template<class Settings, size_t Count, class Added>
+void AddSettingRows(TwControl* parent, TwValueControlKind kind, const SettingRow<Settings> (&rows)[Count],
+                    Settings& settings, TwSynchronizer* const& lock, const Added& added) {
+    for (const SettingRow<Settings>& row : rows)
+        added(AddValueRow(parent, kind, row, LinkGuarded(*parent, settings.*row.setting, lock)));
+}
+
 /// A translated text in one line.
 TwContent MakeLabel(const char* text);
 /// For settings that are mixed from presets. Does nothing by itself.

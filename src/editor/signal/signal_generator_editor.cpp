@@ -1,6 +1,7 @@
 #include "editor/signal/signal_generator_editor.h"
 
 #include "dsp/generator/shape_library.h"
+#include "editor/signal/advanced_shape_window.h"
 #include "editor/signal/shape_drawing.h"
 #include "editor/signal/step_sequencer_editor.h"
 #include "gui/controls/button.h"
@@ -172,7 +173,7 @@ void TwSignalGeneratorEditor::AddNormalPage(TwValueControlKind kind) {
     if (!isWide) add(addDepth(2), nullptr);
 
     auto* const advanced = new TwButton(trackers, "Advanced", MakeLabel("Advanced"));
-    advanced->SetEnabled(false); // until it has its window
+    advanced->onClick = [this] { OpenAdvanced(); };
     right->AppendControl(advanced);
 
     auto* const viewer = new TwSignalGeneratorViewer(page, "Viewer", generator_);
@@ -247,6 +248,7 @@ void TwSignalGeneratorEditor::Actualise() {
     for (TwControlValue* value : values_) value->Actualise();
     ReadHarmonics();
     UpdateModeControls();
+    if (advanced_) advanced_->Actualise();
     Invalidate();
 }
 
@@ -305,6 +307,7 @@ void TwSignalGeneratorEditor::RandomizeHarmonics() {
 }
 
 void TwSignalGeneratorEditor::EditCustomShape() {
+    customShapeSteps_.reset();
     customShape_ = std::make_unique<TwEnvelopeEditor>(GetWindow(), "signalenvelopeeditor",
                                                       Translate("Edit signal shape"), generator_.envelope);
     customShape_->OnNotify.Connect<&TwSignalGeneratorEditor::OnCustomShapeChanged>(this);
@@ -319,6 +322,12 @@ void TwSignalGeneratorEditor::OnCustomShapeChanged(const TwOnNotifyParams&) {
         std::swap(generator_.envelope, curve);
     }
     OnChanged();
+}
+
+void TwSignalGeneratorEditor::OpenAdvanced() {
+    advanced_ = std::make_unique<TwSignalGeneratorEditorAdvanced>(GetWindow(), generator_);
+    advanced_->OnNotify.Connect<&TwSignalGeneratorEditor::OnChanged>(this);
+    advanced_->ShowWindow();
 }
 
 void TwSignalGeneratorEditor::EditSteps() {

@@ -12,6 +12,7 @@ class TwEnvelopeEditor;
 class TwGraphEditor;
 class TwLayoutSwitch;
 class TwMenu;
+class TwSignalGeneratorEditorAdvanced;
 class TwStepSequencerEditor;
 
 /// Edits a signal generator: what its period is made of, or its harmonics. `OnNotify` follows each change,
@@ -59,6 +60,7 @@ private:
     void RandomizeHarmonics();
     void EditCustomShape();
     void OnCustomShapeChanged(const TwOnNotifyParams&);
+    void OpenAdvanced();
     void EditSteps();
     void OnStepsChanged(const TwOnNotifyParams&);
     void OnRandom(const TwOnItemParams<TwCaptionButton*>&) { presets.Randomize(); }
@@ -76,4 +78,5 @@ private:
     std::unique_ptr<TwEnvelopeEditor> customShape_;
     std::unique_ptr<EnvelopeSteps> customShapeSteps_;
     std::unique_ptr<TwStepSequencerEditor> steps_;
+    std::unique_ptr<TwSignalGeneratorEditorAdvanced> advanced_;
 };

@@ -29,6 +29,7 @@ TwEnvelopeGraph::TwEnvelopeGraph() : gesture(envelope_, view_) {}
 TwEnvelopeGraph::~TwEnvelopeGraph() = default;
 
 void TwEnvelopeGraph::SetEnvelope(const TwEnvelope& envelope) {
+    if (envelope == envelope_) return;
     gesture.Cancel();
     menu_.reset();
     hasUnreportedChange_ = false;

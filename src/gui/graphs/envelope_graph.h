@@ -18,7 +18,7 @@ public:
     ~TwEnvelopeGraph() override;
 
     const TwEnvelope& GetEnvelope() const { return envelope_; }
-    /// Ends what the user is doing with the old one.
+    /// Ends what the user is doing with the old one, unless it is the same.
     void SetEnvelope(const TwEnvelope& envelope);
     /// Changes it as the user does: puts the points in order and reports.
     template<class Change> void Edit(const Change& change) {

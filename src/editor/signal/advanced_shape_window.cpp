@@ -1,0 +1,139 @@
+#include "editor/signal/advanced_shape_window.h"
+
+#include "editor/signal/setting_rows.h"
+#include "gui/controls/standard_buttons.h"
+#include "gui/core/grid_layout.h"
+#include "gui/core/panels.h"
+#include "gui/core/side_layout.h"
+#include "gui/graphs/envelope_editor.h"
+
+namespace {
+
+using Settings = TwSignalGeneratorSettings;
+
+constexpr SettingRow<Settings> SampleRows[] = {
+    {{"Depth", "Depth", nullptr, ValueRow::Percents, 0, 1, 0}, &Settings::customSampleDepth}};
+constexpr SettingRow<Settings> ShapeRows[] = {
+    {{"Phase", "Phase", nullptr, ValueRow::Degrees, -1, 1, 0}, &Settings::phase},
+    {{"Skew", "Skew", nullptr, ValueRow::Percents, -1, 1, 0}, &Settings::skew},
+    {{"FullSkew", "Full skew", nullptr, ValueRow::Percents, -1, 1, 0}, &Settings::fullSkew},
+    {{"Halve", "Halve", nullptr, ValueRow::Percents, -1, 1, 0}, &Settings::halve}};
+
+} // namespace
+
+TwSignalGeneratorEditorAdvanced::TwSignalGeneratorEditorAdvanced(TwWindow& owner,
+                                                                 TwSignalGenerator& generator)
+    : TwWindow(owner, "AdvancedShapeEditor", Translate("Advanced settings")), generator_(generator) {
+    saveSubControlState = false;
+    minimalClientSize.x = 300;
+    SetCaptionType(TwCaptionType::Normal);
+    TwOkCancelButtonBar(this, false);
+    panels_ = new TwContainer(this, "Container");
+    (new TwLayoutTop(this))->AppendControl(panels_);
+
+    const auto add = [this](TwControlValue* value) { AddValue(value); };
+    customSample_ = AddPanel(
+        "CustomSample", "Custom sample",
+        "<name>Custom sample panel</name> contains paramters of the custom sample you can load and mix "
+        "with the other sources.");
+    AddSettingRows<Settings>(customSample_, TwValueControlKind::Tracker, SampleRows, generator,
+                             generator.lock, add);
+    TwPanel* const shape = AddPanel(
+        "Shape", "Shape", "<name>Shape panel</name> contains paramters modifying shape of the signal.");
+    AddSettingRows<Settings>(shape, TwValueControlKind::Tracker, ShapeRows, generator, generator.lock, add);
+    AddHarmonics();
+
+    auto* const row = new TwLayoutHorizontal(this);
+    AddTransform(
+        transforms_[0], "Transform", "Shape transformation",
+        "<name>Shape transformation graph</name> lets you perform arbitrary modification on the graph "
+        "shape. Y axis represents position in the source signal attached to position in the target signal.");
+    AddTransform(
+        transforms_[1], "AmplitudeTransform", "Amplitude transformation",
+        "<name>Amplitude transformation graph</name> lets you perform arbitrary modification on the graph "
+        "amplitude. X axis represents original values, Y axis defines resulting values.");
+    for (const Transform& transform : transforms_) row->AppendControl(transform.editor);
+    Actualise();
+}
+
+TwSignalGeneratorEditorAdvanced::~TwSignalGeneratorEditorAdvanced() = default;
+
+TwPanel* TwSignalGeneratorEditorAdvanced::AddPanel(const char* name, const char* caption, const char* help) {
+    auto* const panel = new TwPanel(panels_, TwString::Literal(name));
+    panel->SetCaption(Translate(TwString::Literal(caption)), TwCaptionType::Normal);
+    panel->SetHelpText(Translate(TwString::Literal(help)));
+    (new TwLayoutTop(panels_))->AppendControl(panel);
+    return panel;
+}
+
+void TwSignalGeneratorEditorAdvanced::AddValue(TwControlValue* value) {
+    value->OnNotify.Connect<&TwSignalGeneratorEditorAdvanced::OnValueChanged>(this);
+    values_.push_back(value);
+}
+
+void TwSignalGeneratorEditorAdvanced::AddHarmonics() {
+    TwPanel* const panel =
+        AddPanel("Harmonics", "Harmonics",
+                 "<name>Harmonics panel</name> lets you add separate harmonics of the original signal.");
+    auto* const grid = new TwLayoutGrid(panel, 3);
+    for (int i = 0; i < int(std::size(generator_.harmonicAmplitude)); ++i) {
+        const TwString number = TwString::FromInt64(i + 2);
+        const auto create = [&](ValueRow::Kind kind, double minimum, double& value) {
+            return CreateValue({nullptr, nullptr, nullptr, kind, minimum, 1, 0},
+                               LinkGuarded(*panel, value, generator_.lock));
+        };
+        AddValue(CreateValueControl(panel, TwValueControlKind::Tracker,
+                                    TwContentData::FromText(number, TwTextMiddle | TwTextSingleLine), number,
+                                    create(ValueRow::Percents, -1, generator_.harmonicAmplitude[i])));
+        auto* const phase =
+            new TwTracker(panel, number + "phase", create(ValueRow::Degrees, 0, generator_.harmonicPhase[i]));
+        grid->AppendControl(phase);
+        AddValue(phase);
+    }
+}
+
+void TwSignalGeneratorEditorAdvanced::AddTransform(Transform& transform, const char* name,
+                                                   const char* caption, const char* help) {
+    auto* const editor = transform.editor =
+        new TwEnvelopeEditorControl(this, TwString::Literal(name), &(generator_.*transform.curve));
+    editor->SetCaption(Translate(TwString::Literal(caption)), TwCaptionType::Small);
+    editor->SetHelpText(Translate(TwString::Literal(help)));
+    editor->OnNotify.Connect<&TwSignalGeneratorEditorAdvanced::OnCurveChanged>(this);
+    transform.steps = std::make_unique<EnvelopeSteps>(editor->graph);
+    auto button = std::make_unique<TwCaptionButton>("Enabled", IconContent(TwStdIcon::Enable));
+    button->switchable = true;
+    button->state = LinkGuarded(*editor, generator_.*transform.isEnabled, generator_.lock);
+    button->OnClick.Connect<&TwSignalGeneratorEditorAdvanced::OnTransformSwitched>(this);
+    editor->AddCaptionButton(std::move(button));
+}
+
+void TwSignalGeneratorEditorAdvanced::Actualise() {
+    for (TwControlValue* value : values_) value->Actualise();
+    const auto pass = [](TwControl& control, bool isEnabled) {
+        if (std::exchange(control.passesEnabled, isEnabled) != isEnabled) control.Relayout();
+    };
+    pass(*customSample_, generator_.customSampleEnabled);
+    for (const Transform& transform : transforms_) {
+        pass(*transform.editor, generator_.*transform.isEnabled);
+        TwEnvelope curve;
+        {
+            const TwLockGuard guard(generator_.lock);
+            curve = generator_.*transform.curve;
+        }
+        transform.editor->SetEnvelope(&curve);
+    }
+}
+
+void TwSignalGeneratorEditorAdvanced::OnTransformSwitched(const TwOnItemParams<TwCaptionButton*>&) {
+    Actualise();
+    PostNotify();
+}
+
+void TwSignalGeneratorEditorAdvanced::OnCurveChanged(const TwOnNotifyParams&) {
+    for (const Transform& transform : transforms_) {
+        TwEnvelope curve = transform.editor->GetEnvelope();
+        const TwLockGuard guard(generator_.lock);
+        std::swap(generator_.*transform.curve, curve);
+    }
+    PostNotify();
+}

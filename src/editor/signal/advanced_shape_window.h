@@ -1,0 +1,44 @@
+#pragma once
+
+#include "dsp/generator/signal_generator.h"
+#include "editor/signal/step_sequencer_editor.h"
+
+class TwControlValue;
+class TwEnvelopeEditorControl;
+class TwPanel;
+
+/// What changes the shape of a signal generator besides its main settings. `OnNotify` tells of each change;
+/// whoever opened the window updates the generator then. Whoever changes it elsewhere calls `Actualise`.
+class TwSignalGeneratorEditorAdvanced : public TwWindow {
+public:
+    TwSignalGeneratorEditorAdvanced(TwWindow& owner, TwSignalGenerator& generator);
+    ~TwSignalGeneratorEditorAdvanced() override;
+
+    void Actualise();
+
+private:
+    /// A drawn curve that can be switched off.
+    struct Transform {
+        TwEnvelope TwSignalGeneratorSettings::*curve;
+        bool TwSignalGeneratorSettings::*isEnabled;
+        TwEnvelopeEditorControl* editor = nullptr;
+        std::unique_ptr<EnvelopeSteps> steps = nullptr;
+    };
+
+    TwPanel* AddPanel(const char* name, const char* caption, const char* help);
+    void AddHarmonics();
+    void AddTransform(Transform& transform, const char* name, const char* caption, const char* help);
+    void AddValue(TwControlValue* value);
+    void OnValueChanged(const TwOnNotifyParams&) { PostNotify(); }
+    void OnTransformSwitched(const TwOnItemParams<TwCaptionButton*>&);
+    void OnCurveChanged(const TwOnNotifyParams&);
+
+    TwSignalGenerator& generator_;
+    TwControl* panels_;
+    TwPanel* customSample_;
+    std::vector<TwControlValue*> values_;
+    Transform transforms_[2] = {
+        {&TwSignalGeneratorSettings::transform, &TwSignalGeneratorSettings::transformEnabled},
+        {&TwSignalGeneratorSettings::amplitudeTransform,
+         &TwSignalGeneratorSettings::amplitudeTransformEnabled}};
+};
