@@ -3,6 +3,7 @@
 #include "core/file.h"
 #include "core/formatter.h"
 #include "editor/product/service_task.h"
+#include "editor/product/settings_window.h"
 #include "gui/dialogs/message_dialog.h"
 #include "io/http_stream.h"
 #include "plugin/frame/preferences.h"
@@ -67,7 +68,14 @@ constexpr Entry Entries[] = {
 
 MainMenu::MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffectPlugin& plugin,
                    const Windows& windows)
-    : editor_(editor), window_(window), plugin_(plugin), windows_(windows) {}
+    : editor_(editor), window_(window), plugin_(plugin), windows_(windows) {
+    editor.AddPicture(Translate("Settings"), [this] { return MakeSettings(); });
+}
+
+TwWindow* MainMenu::MakeSettings() {
+    settings_ = std::make_unique<SettingsWindow>(window_, plugin_);
+    return settings_.get();
+}
 
 void MainMenu::Open(TwControl& at) {
     menu_ = std::make_unique<TwMenu>(window_);
@@ -89,7 +97,7 @@ void MainMenu::Open(TwControl& at) {
                                             command == WriteMail ? services.contactAddress : services.host);
         TwMenuItem& item = menu_->AddItem(isMode ? title : Translate(title), description, command, icon);
         if (command == MIDISettings) item.enabled = windows_.openMIDISettings != nullptr;
-        if (command == Settings || command == Style || command == WriteNote) item.enabled = false;
+        if (command == Style || command == WriteNote) item.enabled = false;
     }
     menu_->Open(at, [this](int command) { tasks_.Start(Run(command)); });
 }
@@ -107,6 +115,7 @@ TwTask<> MainMenu::Run(int command) {
 TwTask<> MainMenu::Execute(int command) {
     const TwServiceSettings& services = ServiceSettings();
     switch (command) {
+    case Settings: MakeSettings()->ShowWindow(); break;
     case MIDISettings: windows_.openMIDISettings(); break;
     case SetSize: {
         const TwVector2DT<int> size = window_.GetSize();

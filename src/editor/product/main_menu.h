@@ -19,6 +19,8 @@ public:
     void Open(TwControl& at);
 
 private:
+    /// Makes a window anew, in place of the one that may be open.
+    TwWindow* MakeSettings();
     TwTask<> Run(int command);
     TwTask<> Execute(int command);
     TwTask<> ResetSizeAndStyle();
@@ -29,5 +31,6 @@ private:
     TwTarnwellAudioEffectPlugin& plugin_;
     const Windows windows_;
     std::unique_ptr<TwMenu> menu_;
+    std::unique_ptr<TwWindow> settings_;
     TwTasks tasks_;
 };

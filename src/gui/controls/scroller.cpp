@@ -30,6 +30,18 @@ TwScroller::TwScroller(TwControl* parent, const TwString& name, Bars bars, TwCon
 
 void TwScroller::Actualise() { GetWindow().InvalidateMinimalSize(); }
 
+void TwScroller::FitScreen() {
+    TwWindow& window = GetWindow();
+    window.Arrange();
+    const TwRect screen = window.GetWorkArea();
+    const int room = screen.bottom - screen.top + 1, excess = window.minimalSize.y - room;
+    if (excess <= 0) return;
+    leastHeight_ = std::max(container_->minimalSize.y - excess, 1);
+    vertical_->SetVisible(true);
+    window.Resize({window.GetSize().x, room});
+    Actualise();
+}
+
 void TwScroller::OnResized() {
     TwControl::OnResized();
     const TwRect& client = GetClientRect();
@@ -50,8 +62,10 @@ void TwScroller::OnResized() {
 }
 
 TwVector2DT<int> TwScroller::GetContentMinimalSize() {
-    return {horizontal_->IsVisible() ? 0 : container_->minimalSize.x,
-            vertical_->IsVisible() ? 0 : container_->minimalSize.y};
+    if (horizontal_->IsVisible())
+        return {0, vertical_->IsVisible() ? leastHeight_ : container_->minimalSize.y};
+    if (!vertical_->IsVisible()) return container_->minimalSize;
+    return {container_->minimalSize.x + GetStyle().GetMetric(TwStyleMetric::LayoutSpace), leastHeight_};
 }
 
 bool TwScroller::OnSystemEvent(const TwSystemEvent& event) {

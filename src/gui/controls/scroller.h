@@ -15,6 +15,9 @@ public:
     TwContainer* GetContainer() const { return container_; }
     /// After its contents have changed.
     void Actualise();
+    /// For windows that may be higher than the screen, once everything is in there: it gets its vertical bar
+    /// only then.
+    void FitScreen();
 
 protected:
     void OnResized() override;
@@ -27,6 +30,7 @@ private:
 
     TwScrollBar *horizontal_, *vertical_;
     TwContainer* container_;
+    int leastHeight_ = 0; // while it has a vertical bar
 };
 
 /// A text to read, as large as it needs to be, or scrolled.

@@ -283,7 +283,10 @@ void TwTexturedStyle::DrawDial(const TwControl& control, TwDrawer& drawer, doubl
 void TwTexturedStyle::DrawCheckBox(const TwControl& control, TwDrawer& drawer, int state, bool radio) {
     const TwCheckTextures& textures = radio ? textures_.radioButton : textures_.checkBox;
     textures.image.Draw(drawer, control.GetBounds(), drawer.GetDrawState());
-    const TwRect place{0, 0, GetMetric(TwStyleMetric::CheckBoxIconSize), control.GetSize().y - 1};
+    // Beside several lines it is no larger than beside one.
+    const int size = GetMetric(TwStyleMetric::CheckBoxIconSize), height = control.GetSize().y;
+    const int top = std::max(height - size, 0) / 2;
+    const TwRect place{0, top, size, std::min(top + size, height) - 1};
     textures.marks[state == 0 || state == 2 ? state : 1].DrawAligned(drawer, place, 0, drawer.GetDrawState());
 }
 

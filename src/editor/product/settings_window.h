@@ -1,0 +1,47 @@
+#pragma once
+
+#include "gui/controls/check_box.h"
+#include "gui/core/window.h"
+#include "gui/system/task.h"
+#include "product/tarnwell_plugin.h"
+
+/// What concerns the plug-in as a whole and is no parameter. Each click takes effect at once.
+class SettingsWindow : public TwWindow {
+public:
+    SettingsWindow(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin);
+
+private:
+    void AddGeneral(TwControl* panel);
+    void AddChannelModes(TwControl* panel);
+    void AddProtection(TwControl* panel);
+
+    using Change = std::function<void(bool on)>;
+    TwCheckBox* AddBox(TwControl* panel, const char* name, const TwString& markup, bool on,
+                       const Change& change);
+    void AddButton(TwControl* panel, const char* name, const char* text, const std::function<void()>& click);
+    void OnClicked(const TwOnNotifyParams& params);
+    void Inform(const char* text);
+    TwTask<> ExchangePresets();
+
+    TwTarnwellAudioEffectPlugin& plugin_;
+    std::vector<std::pair<TwCheckBox*, Change>> changes_;
+    TwCheckBoxGroup channelModes_, protection_;
+    std::unique_ptr<TwWindow> surround_;
+    bool isExchanging_ = false;
+    TwTasks tasks_;
+};
+
+/// Which channels are processed in surround mode.
+class SurroundWindow : public TwWindow {
+public:
+    SurroundWindow(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin);
+
+private:
+    struct Channel {
+        explicit operator int32_t() const { return plugin->surroundChannels[index]; }
+        Channel& operator=(int32_t on);
+        TwTarnwellAudioEffectPlugin* plugin;
+        int index;
+    };
+    std::vector<Channel> channels_;
+};
