@@ -135,6 +135,7 @@ TwPeakMeter* TwMeterPanel::AddMeter(const TwString& name, LevelMeter& levels, Tw
     auto* const meter = new TwPeakMeter(this, name, levels, kind);
     meters_.push_back(meter);
     GetLayouts()[0]->AppendControl(meter);
+    meter->Update();
     return meter;
 }
 

@@ -14,7 +14,7 @@ protected:
     // Where entries are, from the upper edge of the menu.
     enum { SetSize = 120, ResetSize = 154, Buttons = 298, FindUpdates = 340 };
     std::string Choose(int y) {
-        display.Click(instance.editor.GetSize().width - 40, 16);
+        display.Click(instance.editor.GetSize().width - 80, 16);
         instance.Pump();
         EXPECT_EQ(display.GetWindowCount(), 2);
         display.Click(200, y, 1);

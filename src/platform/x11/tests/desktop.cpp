@@ -29,7 +29,7 @@ public:
         int ends[2];
         ASSERT_EQ(pipe(ends), 0);
         const std::string end = std::to_string(ends[1]);
-        processes_.push_back(Start("Xvfb", "-displayfd", end.c_str(), "-screen", "0", "800x600x24",
+        processes_.push_back(Start("Xvfb", "-displayfd", end.c_str(), "-screen", "0", "1280x1024x24",
                                    "-noreset", "-nolisten", "tcp"));
         close(ends[1]);
         char number[16] = {};

@@ -197,7 +197,7 @@ TEST_F(Input, DialogsAreManagedWindowsOfTheHost) {
                        TwVector2DT<int>{rect.right - rect.left + 1, rect.bottom - rect.top + 1};
         });
     };
-    EXPECT_TRUE(isAt({299, 249, 498, 348})); // in the middle, without decoration
+    EXPECT_TRUE(isAt({539, 461, 738, 560})); // in the middle, without decoration
     EXPECT_TRUE(editor.PumpUntil([&] { return host.GetFocus() == id; }));
 
     Inside([&] { dialog.MoveTo({40, 50}); });
