@@ -111,6 +111,8 @@ public:
 protected:
     /// False keeps it open.
     virtual bool OnCloseRequest() { return true; }
+    bool SaveState(TwXMLItem& state) override;
+    void RestoreState(const TwXMLItem& state) override;
 
 private:
     friend TwControl;
@@ -154,8 +156,6 @@ private:
     TwStdCursor GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) override;
 
     // window_state.cpp
-    bool SaveState(TwXMLItem& state) override;
-    void RestoreState(const TwXMLItem& state) override;
     TwString GetStateFilePath() const;
     void SaveStateFile();
     void LoadStateFile();

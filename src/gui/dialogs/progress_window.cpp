@@ -176,6 +176,8 @@ TwTask<> RunWithProgress(TwWindow& owner, TwLongWork work) {
     TwProgress progress(work.maximum);
     Worker worker(work, progress);
     worker.Start();
+    constexpr int Moment = 50; // milliseconds in which no window appears
+    if (worker.WaitForEnd(Moment)) co_return worker.RethrowError();
     ProgressWindow window(owner, work, progress, worker);
     // The desktop can close it, too. Then it comes back until the work has ended.
     while (!worker.IsDone())

@@ -31,7 +31,6 @@ TwEdit::TwEdit(TwControl* parent, const TwString& name, const TwString& text, bo
     keyboardButton_ = new TwSymbolButton(this, "Key", {}, TwSymbolButton::Keyboard);
     keyboardButton_->SetControlType(TwControlType::NoBackground);
     keyboardButton_->tabStop = false;
-    keyboardButton_->layoutRatio.y = 0;
     keyboardButton_->OnClick.Connect<&TwEdit::OpenKeyboard>(this);
     (new TwLayoutRight(this))->AppendControl(keyboardButton_);
 }
@@ -79,7 +78,7 @@ void TwEdit::SetMultiLine(bool multiLine) {
     isMultiLine_ = multiLine;
     vertical_->SetVisible(multiLine);
     horizontal_->SetVisible(multiLine && !wrapsLines_);
-    if (keyboardButton_) keyboardButton_->alignment = multiLine ? TwAlignTop : 0;
+    if (keyboardButton_) keyboardButton_->layoutRatio.y = multiLine ? 0 : 100; // at the top, or in the middle
     LayoutText();
 }
 

@@ -19,19 +19,21 @@ public:
     TwString GetId() const override { return name_; }
     bool HasContents() const override;
     void Load();
+    void Rename(const TwString& name);
 
-    const TwString path;
+    TwString path;
 
 private:
     void OnOpened() override { Load(); }
     void OnClosed() override {
         isLoaded_ = false;
+        hasFolders_.reset();
         RemoveAll();
     }
     int ReadFont() const;
 
     TwDirectoryTreeControl& tree_;
-    const TwString name_;
+    TwString name_;
     bool isLoaded_ = false;
     // Found out when it is seen first.
     mutable std::optional<bool> hasFolders_;
@@ -49,6 +51,15 @@ void TwDirectoryTreeControl::Folder::Load() {
     // Those that programs keep for themselves come last.
     std::ranges::stable_partition(names, [](const TwString& name) { return name[0] != u'.'; });
     for (const TwString& name : names) Add(std::make_unique<Folder>(tree_, name, CombinePaths(path, name)));
+}
+
+void TwDirectoryTreeControl::Folder::Rename(const TwString& name) {
+    const bool wasOpen = IsOpen();
+    SetOpen(false); // whatever is inside has another path now
+    path = CombinePaths(TwFile::GetDirectory(path), name);
+    name_ = name;
+    content_ = {};
+    SetOpen(wasOpen);
 }
 
 bool TwDirectoryTreeControl::Folder::HasContents() const {
@@ -110,6 +121,12 @@ void TwDirectoryTreeControl::SetRootPath(const TwString& path, bool notify) {
     root->SetOpen(true);
     SetRoot(std::move(root));
     if (notify) PostNotify();
+}
+
+void TwDirectoryTreeControl::RenameItem(TwTreeItem& item, const TwString& name) {
+    static_cast<Folder&>(item).Rename(name);
+    Actualise();
+    PostNotify();
 }
 
 TwString TwDirectoryTreeControl::GetItemPath(const TwTreeItem* item) const {

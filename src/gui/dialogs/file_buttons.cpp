@@ -1,0 +1,233 @@
+#include "gui/dialogs/file_buttons.h"
+
+#include "core/file.h"
+#include "core/formatter.h"
+#include "gui/controls/button.h"
+#include "gui/core/side_layout.h"
+#include "gui/dialogs/file_choice.h"
+#include "gui/dialogs/progress_window.h"
+#include "gui/edit/text_dialog.h"
+#include "gui/items/menu.h"
+#include "gui/richtext/document.h"
+
+namespace {
+
+TwButton* AddButton(TwControl& owner, TwLayout& row, const char* name, const TwString& text,
+                    std::function<void()> onClick) {
+    constexpr uint8_t Centered = TwTextCenter | TwTextMiddle | TwTextSingleLine;
+    auto* const button =
+        new TwButton(&owner, TwString::Literal(name), TwContentData::FromText(text, Centered));
+    button->tabStop = false;
+    button->onClick = std::move(onClick);
+    row.AppendControl(button);
+    return button;
+}
+
+/// Also below the scroll bar.
+TwLayout* AddRow(TwControl& owner, int index) {
+    auto* const row = new TwLayoutBottom(&owner);
+    owner.MoveLastLayoutTo(index);
+    return row;
+}
+
+/// Empty when the user changes his mind or the name cannot be one.
+TwTask<TwString> AskForName(TwWindow& window, TwString prompt, TwString name) {
+    TwTextQuestion question{.prompt = TwContentData::FromText(prompt, TwTextMiddle | TwTextSingleLine),
+                            .text = name};
+    const std::optional<TwString> answer = co_await AskForText(window, std::move(question));
+    co_return answer ? CleanFileName(*answer) : TwString();
+}
+
+TwTask<TwString> AskForNewName(TwWindow& window, bool isFolder, TwString name) {
+    return AskForName(
+        window,
+        Format(isFolder ? Translate("Rename directory \"{0}\" to") : Translate("Rename file \"{0}\" to"),
+               name),
+        name);
+}
+
+TwTask<bool> AskToDelete(TwWindow& window, bool isFolder, TwString name) {
+    const TwString question =
+        isFolder ? Translate("Are you sure you want to delete directory \"{0}\" and all subdirectories?")
+                 : Translate("Are you sure you want to delete file \"{0}\"?");
+    return AskQuestion(window, Format(question, name), false);
+}
+
+/// Tells what went wrong. What was deleted before that stays so.
+TwTask<bool> Delete(TwWindow& window, TwString path) {
+    TwLongWork work{.message = path,
+                    .run =
+                        [path](TwProgress& progress) {
+                            int count = 0;
+                            TwFile::ForEachFile(path, [&](const TwString&, bool) { ++count; });
+                            TwFile::ForEachFile(path, [&](const TwString& each, bool isFolder) {
+                                TwFile::DeleteFileOrDirectory(each, isFolder);
+                                progress.Add(1.0 / count);
+                            });
+                        },
+                    .maximum = 1};
+    TwString error;
+    try {
+        co_await RunWithProgress(window, std::move(work));
+        co_return true;
+    } catch (const TwException& exception) {
+        error = exception.message;
+    }
+    co_await ShowError(window, error);
+    co_return false;
+}
+
+class FolderButtons final : public TwObject {
+public:
+    explicit FolderButtons(TwDirectoryTreeControl& tree) : tree_(tree) {
+        TwLayout* const row = AddRow(tree, 0);
+        const auto add = [&](TwLayout& layout, const char* name, const TwString& text,
+                             TwTask<> (FolderButtons::*run)()) {
+            AddButton(tree, layout, name, text, [this, run] { tasks_.Start((this->*run)()); });
+        };
+        add(*row, "create", Translate("Create"), &FolderButtons::Create);
+        add(*row, "rename", Translate("Rename"), &FolderButtons::Rename);
+        add(*row, "delete", Translate("Delete"), &FolderButtons::Delete);
+        if (!tree.GetRootPath().IsEmpty()) return;
+
+        TwLayout* const places = AddRow(tree, 1);
+        static constexpr struct {
+            const char *name, *text;
+            int place; // negative: everything
+        } buttons[] = {{"0", "Root", -1},
+                       {"1", "Documents", TwFile::UserDocumentsPath},
+                       {"2", "Home", TwFile::UserPath},
+                       {"3", "Desktop", TwFile::UserDesktopPath}};
+        for (const auto& [name, text, place] : buttons)
+            AddButton(tree, *places, name, Translate(TwString::Literal(text)), [this, place = place] {
+                tree_.SetRootPath(place < 0 ? TwString() : TwFile::GetSystemPath(place), true);
+            })->layoutRatio.x = 0;
+        AddButton(tree, *places, "Drives", Translate("Drives"), [this] { ShowDrives(); });
+    }
+
+private:
+    TwTask<> Create() {
+        const TwString folder = tree_.GetSelectedPath();
+        if (folder.IsEmpty()) co_return;
+        const TwString name =
+            co_await AskForName(tree_.GetWindow(), Translate("Enter new directory name"), {});
+        if (name.IsEmpty()) co_return;
+        const TwString path = CombinePaths(folder, name);
+        co_await RunOrReport(tree_.GetWindow(), [&] { TwFile::CreatePath(path); });
+        if (TwTreeItem* const item = FindSelected(folder)) {
+            item->SetOpen(false); // reads it again
+            item->SetOpen(true);
+        }
+        tree_.SelectPath(path, true);
+    }
+
+    TwTask<> Rename() {
+        const TwString path = tree_.GetSelectedPath(), oldName = TwFile::GetFileName(path);
+        if (oldName.IsEmpty()) co_return; // nobody can rename everything
+        const TwString name = co_await AskForNewName(tree_.GetWindow(), true, oldName);
+        if (name.IsEmpty()) co_return;
+        const TwString newPath = CombinePaths(TwFile::GetDirectory(path), name);
+        const bool done = co_await RunOrReport(tree_.GetWindow(), [&] { TwFile::Rename(path, newPath); });
+        TwTreeItem* const item = FindSelected(path);
+        if (!done || !item) co_return;
+        if (item->GetParent())
+            tree_.RenameItem(*item, name);
+        else
+            tree_.SetRootPath(newPath, true);
+    }
+
+    TwTask<> Delete() {
+        const TwString path = tree_.GetSelectedPath(), name = TwFile::GetFileName(path);
+        if (name.IsEmpty()) co_return;
+        const bool isSure = co_await AskToDelete(tree_.GetWindow(), true, name);
+        if (!isSure) co_return;
+        const bool done = co_await ::Delete(tree_.GetWindow(), path);
+        TwTreeItem* const item = FindSelected(path);
+        if (!done || !item) co_return;
+        if (!item->GetParent()) co_return tree_.SetRootPath(path, true);
+        TwTreeItem* const above = tree_.GetVisibleItemAt(tree_.GetVisibleIndex(item) - 1);
+        item->GetParent()->Remove(*item);
+        tree_.Actualise();
+        tree_.SetSelectedItem(above);
+        tree_.PostNotify();
+    }
+
+    /// Null when another one was selected meanwhile.
+    TwTreeItem* FindSelected(const TwString& path) const {
+        TwTreeItem* const item = tree_.GetSelectedItem();
+        return item && tree_.GetItemPath(item) == path ? item : nullptr;
+    }
+
+    void ShowDrives() {
+        TwStringList drives;
+        TwFile::ListDrives(drives);
+        // What the desktop has mounted.
+        const TwString user = TwFile::GetFileName(TwFile::GetSystemPath(TwFile::UserPath));
+        for (const TwString& place : {"/media/" + user, "/run/media/" + user, TwString("/mnt")}) {
+            if (!TwFile::IsDirectory(place)) continue;
+            TwStringList names;
+            try {
+                TwFile::ListFiles(true, false, {}, place, false, names);
+            } catch (const TwException&) { // not for this user
+            }
+            for (const TwString& name : names) drives.Append(CombinePaths(place, name));
+        }
+        menu_ = std::make_unique<TwMenu>(tree_);
+        TwFileIcons icons(tree_.GetStyle());
+        for (int i = 0; i < drives.Count(); ++i)
+            menu_->AddItem(TwSTML::Escape(drives[i]), i, icons.GetFolderIcon(drives[i]));
+        menu_->OpenAtPointer([this, drives](int index) { tree_.SetRootPath(drives[index], true); });
+    }
+
+    TwDirectoryTreeControl& tree_;
+    std::unique_ptr<TwMenu> menu_;
+    TwTasks tasks_;
+};
+
+class FileButtons final : public TwObject {
+public:
+    explicit FileButtons(TwFileListBox& list) : list_(list) {
+        TwLayout* const row = AddRow(list, 0);
+        AddButton(list, *row, "rename", Translate("Rename"), [this] { tasks_.Start(Rename()); });
+        AddButton(list, *row, "delete", Translate("Delete"), [this] { tasks_.Start(Delete()); });
+    }
+
+private:
+    TwTask<> Rename() {
+        const TwItem* const item = list_.GetFocusedItem();
+        if (!item) co_return;
+        const TwString oldName = item->GetId(), shown = item->GetContent()->text;
+        const TwString path = CombinePaths(list_.GetDirectory(), oldName);
+        TwString name = co_await AskForNewName(list_.GetWindow(), TwFile::IsDirectory(path), shown);
+        if (name.IsEmpty()) co_return;
+        name += oldName.Mid(shown.Length()); // an extension that is not shown
+        const TwString newPath = CombinePaths(list_.GetDirectory(), name);
+        const bool done = co_await RunOrReport(list_.GetWindow(), [&] { TwFile::Rename(path, newPath); });
+        const int index = list_.Find(item);
+        if (!done || index < 0) co_return;
+        list_.RenameItem(index, name);
+        list_.SelectName(name);
+    }
+
+    TwTask<> Delete() {
+        const TwItem* const item = list_.GetFocusedItem();
+        if (!item) co_return;
+        const TwString path = CombinePaths(list_.GetDirectory(), item->GetId());
+        const bool isSure =
+            co_await AskToDelete(list_.GetWindow(), TwFile::IsDirectory(path), item->GetContent()->text);
+        if (!isSure) co_return;
+        const bool done = co_await ::Delete(list_.GetWindow(), path);
+        if (done && list_.Find(item) >= 0) list_.RemoveItem(item);
+    }
+
+    TwFileListBox& list_;
+    TwTasks tasks_;
+};
+
+} // namespace
+
+void AddFolderButtons(TwDirectoryTreeControl& tree) {
+    tree.AddOwnedObject(std::make_unique<FolderButtons>(tree));
+}
+
+void AddFileButtons(TwFileListBox& list) { list.AddOwnedObject(std::make_unique<FileButtons>(list)); }

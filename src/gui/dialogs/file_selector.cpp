@@ -1,0 +1,76 @@
+#include "gui/dialogs/file_selector.h"
+
+#include "core/exception.h"
+#include "core/file.h"
+#include "gui/controls/splitter.h"
+#include "gui/dialogs/file_buttons.h"
+
+TwFileSelector::TwFileSelector(TwControl* parent, const TwString& name, const TwString& rootPath,
+                               bool showFileIcons)
+    : TwPanel(parent, name, false) {
+    constexpr int Rows = 16;
+    try {
+        if (!rootPath.IsEmpty()) TwFile::CreatePath(rootPath);
+    } catch (const TwException&) { // it shows what there is
+    }
+    auto* const splitter = new TwSplitter(this, "splitter");
+    splitter->SetGridSize({2, 1});
+    splitter->useParentHelp = true;
+    SetClientControl(splitter);
+
+    tree_ = new TwDirectoryTreeControl(splitter, "DirectoryTree", rootPath);
+    tree_->useParentHelp = true;
+    tree_->minVisibleRows = Rows;
+    AddFolderButtons(*tree_);
+    tree_->OnNotify.Connect<&TwFileSelector::OnFolderSelected>(this);
+    tree_->OnSelectionChanged.Connect<&TwFileSelector::OnFolderSelected>(this);
+    splitter->SetCell({0, 0}, tree_);
+
+    list_ = new TwFileListBox(splitter, "FileList", false, showFileIcons);
+    list_->useParentHelp = true;
+    list_->minVisibleRows = Rows;
+    AddFileButtons(*list_);
+    list_->OnClick.Connect<&TwFileSelector::OnListClick>(this);
+    list_->OnDoubleClick.Connect<&TwFileSelector::OnListDoubleClick>(this);
+    splitter->SetCell({1, 0}, list_);
+}
+
+void TwFileSelector::Refresh(const TwString& focusedName) {
+    try {
+        list_->LoadFolder(GetDirectory(), filter_);
+        list_->SetEnabled(true);
+    } catch (const TwException&) {
+        list_->SetEnabled(false);
+    }
+    if (!focusedName.IsEmpty()) SelectFile(focusedName);
+}
+
+void TwFileSelector::SetFilter(const TwList<TwFileFilter, 2>* filter) {
+    filter_ = filter;
+    Refresh(GetFocusedFileName());
+}
+
+void TwFileSelector::ChangeToFolder(const TwString& path) {
+    tree_->SelectPath(path);
+    Refresh({});
+}
+
+/// Whatever the tree tells, the files are only read anew when they are others.
+void TwFileSelector::OnFolderSelected(const TwOnNotifyParams&) {
+    if (!(GetDirectory() == list_->GetDirectory())) Refresh({});
+    Post(OnDirectoryChanged);
+}
+
+void TwFileSelector::OnListDoubleClick(const TwOnClickParams&) {
+    if (!GetFocusedFileName().IsEmpty()) Post(OnFileExecuted);
+}
+
+void TwFileSelector::RestoreState(const TwXMLItem& state) {
+    list_->enableSaveState = false;
+    TwPanel::RestoreState(state);
+    list_->enableSaveState = true;
+    Refresh({});
+    tree_->enableSaveState = false; // now that there are files
+    TwPanel::RestoreState(state);
+    tree_->enableSaveState = true;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "gui/core/panels.h"
+#include "gui/items/directory_tree.h"
+#include "gui/items/file_list.h"
+
+/// A tree of folders beside the files of the selected one, with buttons to manage both.
+class TwFileSelector : public TwPanel {
+public:
+    /// An empty root path stands for everything. Icons of files only help where there are several kinds.
+    TwFileSelector(TwControl* parent, const TwString& name, const TwString& rootPath, bool showFileIcons);
+
+    TwString GetDirectory() const { return tree_->GetSelectedPath(); }
+    /// Empty when there is none.
+    TwString GetFocusedFileName() const { return list_->GetFocusedName(); }
+    void SelectFile(const TwString& name) { list_->SelectName(name); }
+    /// As for `TwDirectoryTreeControl::SelectPath`: as much of it as exists.
+    void ChangeToFolder(const TwString& path);
+    const TwString& GetRootPath() const { return tree_->GetRootPath(); }
+    /// Keeps the file that has the focus, if it can. The filter has to live on; null: all files.
+    void SetFilter(const TwList<TwFileFilter, 2>* filter);
+    void FocusFiles() { list_->SetFocus(); }
+
+    // All posted.
+    TwEvent<TwOnNotifyParams> OnDirectoryChanged;
+    TwEvent<TwOnNotifyParams> OnFileFocused;  // with a click
+    TwEvent<TwOnNotifyParams> OnFileExecuted; // with a double click
+
+    void RestoreState(const TwXMLItem& state) override;
+
+private:
+    void Refresh(const TwString& focusedName);
+    void OnFolderSelected(const TwOnNotifyParams&);
+    void OnListClick(const TwOnClickParams&) { Post(OnFileFocused); }
+    void OnListDoubleClick(const TwOnClickParams&);
+    void Post(TwEvent<TwOnNotifyParams>& event) { event.Post(&GetGui().events, {{nullptr, this}}); }
+
+    TwDirectoryTreeControl* tree_;
+    TwFileListBox* list_;
+    const TwList<TwFileFilter, 2>* filter_ = nullptr;
+};

@@ -1,0 +1,222 @@
+#include "gui/dialogs/file_dialog.h"
+
+#include "core/file.h"
+#include "gui/controls/button.h"
+#include "gui/core/tests/test_window.h"
+#include "gui/dialogs/file_selector.h"
+#include "gui/edit/edit.h"
+#include "io/save_file.h"
+#include "io/xml.h"
+
+namespace {
+
+TEST(FileChoice, ExtensionThatGoesWithoutSayingIsNotTyped) {
+    const TwFileChoice one(true, {{"Sounds", "wav"}}), many(true, {{"Sounds", "wav;flac"}});
+    const struct {
+        const TwFileChoice& choice;
+        const char *fileName, *typed, *back;
+    } cases[] = {{one, "take.wav", "take", "take.wav"},
+                 {one, "take.WAV", "take", "take.wav"},
+                 {one, "take.mp3", "take.mp3", "take.mp3.wav"},
+                 {one, "", "", ""},
+                 {many, "take.wav", "take.wav", "take.wav"}};
+    for (const auto& [choice, fileName, typed, back] : cases) {
+        EXPECT_EQ(choice.GetTypedName(TwString::Literal(fileName)).ToUtf8(), typed);
+        EXPECT_EQ(choice.GetFileName(TwString::Literal(typed)).ToUtf8(), back);
+    }
+    EXPECT_EQ(many.GetTypeText(0), "Sounds (flac;wav)");
+    EXPECT_TRUE(one.HasSingleExtension());
+    EXPECT_FALSE(many.HasSingleExtension());
+}
+
+class FileDialogs : public TestWindow {
+protected:
+    FileDialogs() {
+        for (const char* folder : {"Ballads/Slow", "Choirs"}) TwFile::CreatePath(At(folder));
+        for (const char* file : {"Robot.vcp", "Whisper.vcp", "notes.txt"}) Write(file);
+        gui.Connect();
+        window.minimalClientSize = {300, 200};
+        const Gui::Door door(gui);
+        window.OpenInside(1);
+    }
+    ~FileDialogs() override { TwFile::ForEachFile(root, TwFile::DeleteFileOrDirectory); }
+
+    TwString At(const char* path) const { return CombinePaths(root, TwString::Literal(path)); }
+    void Write(const char* path) {
+        TwMemoryStream content;
+        SaveFile(At(path), content);
+    }
+    void Ask(bool saves) {
+        answer = "waiting";
+        const Gui::Door door(gui);
+        tasks.Start([](FileDialogs& test, bool saves) -> TwTask<> {
+            TwFileQuestion question{.saves = saves, .types = {{"Presets", "vcp"}}, .folder = test.root};
+            const std::optional<TwString> path = co_await AskForFile(test.window, std::move(question));
+            test.answer = path ? *path : TwString("canceled");
+        }(*this, saves));
+    }
+    void Press(uint32_t key) {
+        TwSystemEvent event;
+        event.key = key;
+        for (const auto type : {TwSystemEvent::KeyDown, TwSystemEvent::KeyUp}) {
+            event.type = type;
+            display.Send(event, display.GetWindowCount() - 1);
+        }
+        gui.Pump();
+    }
+    void Type(const char* text) {
+        for (; *text; ++text) display.Type(char16_t(*text), display.GetWindowCount() - 1);
+        gui.Pump();
+    }
+    static TwControl* Find(TwControl& parent, const TwString& name) {
+        if (parent.GetName() == name) return &parent;
+        for (TwControl* child : parent.GetChildren())
+            if (TwControl* const found = Find(*child, name)) return found;
+        return nullptr;
+    }
+    void Click(TwControl& parent, const char* button) {
+        const Gui::Door door(gui);
+        static_cast<TwButton*>(Find(parent, TwString::Literal(button)))->Click();
+    }
+    std::string GetTitle() { return display.GetWindow(display.GetWindowCount() - 1).request.title.ToUtf8(); }
+
+    const TwString root = CombinePaths(TwFile::GetSystemPath(TwFile::TempPath),
+                                       TwString::Literal("file_dialog_test_") +
+                                           TwString::FromInt64(int64_t(reinterpret_cast<uintptr_t>(this))));
+    TwString answer;
+    TwTasks tasks;
+};
+
+TEST_F(FileDialogs, NothingIsReplacedWithoutAQuestion) {
+    Ask(true);
+    Press(TwKeyReturn); // no name yet
+    EXPECT_EQ(GetTitle(), "Information");
+    Press(TwKeyReturn);
+    Type("Robot");
+    Press(TwKeyReturn);
+    EXPECT_EQ(GetTitle(), "Question");
+    Press(TwKeyReturn); // no
+    EXPECT_EQ(answer, "waiting");
+    Press(TwKeyReturn);
+    Press(TwKeyTab);
+    Press(TwKeyReturn); // yes
+    EXPECT_EQ(answer, At("Robot.vcp"));
+
+    Ask(true);
+    Type("New");
+    Press(TwKeyReturn);
+    EXPECT_EQ(answer, At("New.vcp"));
+    Ask(true);
+    Press(TwKeyEscape);
+    EXPECT_EQ(answer, "canceled");
+}
+
+TEST_F(FileDialogs, KeysChooseAFileToOpen) {
+    Ask(false);
+    Press(TwKeyDown);
+    Press(TwKeyReturn);
+    EXPECT_EQ(answer, At("Whisper.vcp"));
+}
+
+TEST_F(FileDialogs, TypedPathsLeadToFolders) {
+    const Gui::Door door(gui);
+    TwFileDialog dialog(window, {.saves = true, .folder = root});
+    dialog.Show();
+    TwEdit& path = static_cast<TwEdit&>(*Find(dialog, "path"));
+    EXPECT_EQ(path.GetText(), root);
+    const auto enter = [&](const TwString& text) {
+        path.ReplaceText(text);
+        path.OnEnter.Fire({{nullptr, &path}});
+        gui.events.ProcessEvents();
+    };
+    enter(At("Ballads/Slow"));
+    EXPECT_EQ(path.GetText(), At("Ballads/Slow"));
+    Click(dialog, "2"); // home becomes the root
+    gui.events.ProcessEvents();
+    enter(At("Choirs"));
+    EXPECT_EQ(path.GetText(), At("Choirs"));
+    enter(At("Missing"));
+    EXPECT_EQ(GetTitle(), "Error");
+}
+
+TEST_F(FileDialogs, ComeBackToWhatIsLeftOfTheirFolder) {
+    const TwFileQuestion question{.saves = true, .types = {{"Presets", "vcp"}, {"All", ""}}};
+    TwXMLItem state("ControlState");
+    const auto reopen = [&] {
+        const Gui::Door door(gui);
+        auto dialog = std::make_unique<TwFileDialog>(window, question);
+        static_cast<TwControl&>(*dialog).RestoreState(state);
+        dialog->Show();
+        return dialog;
+    };
+    state.SetAttribute("Path", At("Ballads/Slow"));
+    state.SetAttribute("FileName", "New.vcp");
+    state.SetAttribute("filterindex", "7");
+    EXPECT_EQ(reopen()->GetFilePath(), At("Ballads/Slow/New.vcp"));
+    static_cast<TwControl&>(*reopen()).SaveState(state);
+    TwFile::RemoveDirectory(At("Ballads/Slow"));
+    EXPECT_EQ(reopen()->GetFilePath(), At("Ballads/New.vcp"));
+    EXPECT_EQ(display.GetWindowCount(), 1); // and nothing was said about it
+}
+
+TEST_F(FileDialogs, FoldersAreManaged) {
+    std::optional<TwFileDialog> dialog;
+    {
+        const Gui::Door door(gui);
+        dialog.emplace(window, TwFileQuestion{.saves = true, .folder = root});
+        dialog->Show();
+    }
+    TwControl& tree = *Find(*dialog, "DirectoryTree");
+    const TwEdit& path = static_cast<TwEdit&>(*Find(*dialog, "path"));
+    Click(tree, "create");
+    Type("  Duets ");
+    Press(TwKeyReturn);
+    EXPECT_EQ(path.GetText(), At("Duets"));
+
+    Click(tree, "rename");
+    Type("Choirs");
+    Press(TwKeyReturn);
+    EXPECT_EQ(GetTitle(), "Error"); // there is one
+    Press(TwKeyReturn);
+    Click(tree, "rename");
+    Type("../Robots");
+    Press(TwKeyReturn); // cannot be a name
+    EXPECT_EQ(path.GetText(), At("Duets"));
+    Click(tree, "rename");
+    Type("Robots");
+    Press(TwKeyReturn);
+    EXPECT_EQ(path.GetText(), At("Robots"));
+    EXPECT_FALSE(TwFile::Exists(At("Duets")));
+
+    Write("Robots/One.vcp");
+    Click(tree, "delete");
+    Press(TwKeyReturn); // no
+    EXPECT_TRUE(TwFile::Exists(At("Robots/One.vcp")));
+    Click(tree, "delete");
+    Press(TwKeyTab);
+    Press(TwKeyReturn);
+    EXPECT_FALSE(TwFile::Exists(At("Robots")));
+    EXPECT_EQ(path.GetText(), At("Choirs")); // the row above
+}
+
+TEST_F(FileDialogs, FilesAreManaged) {
+    std::optional<TwFileDialog> dialog;
+    {
+        const Gui::Door door(gui);
+        dialog.emplace(window, TwFileQuestion{.types = {{"Presets", "vcp"}}, .folder = root});
+        dialog->Show();
+    }
+    auto& list = static_cast<TwFileListBox&>(*Find(*dialog, "FileList"));
+    Click(list, "rename");
+    Type("Zebra");
+    Press(TwKeyReturn);
+    EXPECT_TRUE(TwFile::Exists(At("Zebra.vcp")));
+    EXPECT_EQ(list.GetFocusedName(), "Zebra.vcp"); // behind the other one now
+    Click(list, "delete");
+    Press(TwKeyTab);
+    Press(TwKeyReturn);
+    EXPECT_FALSE(TwFile::Exists(At("Zebra.vcp")));
+    EXPECT_EQ(list.GetFocusedName(), "Whisper.vcp");
+}
+
+} // namespace
