@@ -167,11 +167,10 @@ void TwSignalGenerator::AnalyzeSample() {
 
 void TwSignalGenerator::GenerateHarmonics() {
     AnalyzeSample();
-    ComputeHarmonics();
+    MixHarmonics();
 }
 
-/// From what the last analysis of the sample found, so that the audio thread can do it.
-void TwSignalGenerator::ComputeHarmonics() {
+void TwSignalGenerator::MixHarmonics() {
     TwLockGuard guard(lock);
     Limit();
     double generated = 1.0; // the share that does not come from the sample

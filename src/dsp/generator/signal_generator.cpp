@@ -132,7 +132,7 @@ void TwSignalGenerator::Update() {
 bool TwSignalGenerator::ApplyPendingUpdate() {
     if (!updatePending) return false;
     updatePending = false;
-    if (regenerateHarmonics) ComputeHarmonics();
+    if (regenerateHarmonics) MixHarmonics();
     Update();
     return true;
 }

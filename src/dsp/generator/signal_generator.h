@@ -106,6 +106,8 @@ public:
     /// Computes them from the sample, as far as there is one, and the settings of the generator. Call
     /// `Update` afterwards.
     void GenerateHarmonics();
+    /// The same without looking at the sample again, so that the audio thread can do it.
+    void MixHarmonics();
     /// Moves the settings that the harmonics are generated from by up to `amount`, or draws new ones for 1.
     void RandomizeHarmonics(double amount);
     /// Makes the harmonics of a period of `PeriodLength` values the new signal.
@@ -136,7 +138,6 @@ private:
     static Spectrum Analyze(const float* period);
     std::unique_ptr<TwSignalGeneratorSettings> CopySettings();
     void AnalyzeSample();
-    void ComputeHarmonics();
     void StoreCurrentPresetIndex(const TwStoreContext& context);
 
     TwLock ownLock_;

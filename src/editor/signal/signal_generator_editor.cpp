@@ -2,6 +2,7 @@
 
 #include "dsp/generator/shape_library.h"
 #include "editor/signal/advanced_shape_window.h"
+#include "editor/signal/harmonics_window.h"
 #include "editor/signal/shape_drawing.h"
 #include "editor/signal/step_sequencer_editor.h"
 #include "gui/controls/button.h"
@@ -92,7 +93,7 @@ TwSignalGeneratorEditor::TwSignalGeneratorEditor(TwControl* parent, const TwStri
                                             return true;
                                         }},
                                        generator.currentPresetIndex),
-      generator_(generator) {
+      generator_(generator), kind_(kind) {
     tabStop = false;
     SetControlType(TwControlType::Control);
     AddRandomPresetButton(*this).OnClick.Connect<&TwSignalGeneratorEditor::OnRandom>(this);
@@ -195,6 +196,13 @@ void TwSignalGeneratorEditor::AddHarmonicsPage() {
     values_.push_back(counter);
 
     auto* const left = new TwLayoutLeft(page);
+    auto* const generate = new TwButton(page, "Generator", IconContent(TwStdIcon::Process));
+    generate->minimalClientSize.x = 32;
+    generate->SetHelpText(Translate(
+        "<name><img icon=process> button</name> shows a powerful harmonics generator, which can create "
+        "unlimited number of various timbres and even analyze a sample and extract harmonics from it."));
+    generate->onClick = [this] { OpenHarmonicsGenerator(); };
+    left->AppendControl(generate);
     auto* const random = new TwButton(page, "Random", MakeLabel("Randomize"));
     random->SetHelpText(Translate(
         "<name>Randomize button</name> selects random parameters for the harmonics generator, so you can use "
@@ -249,6 +257,7 @@ void TwSignalGeneratorEditor::Actualise() {
     ReadHarmonics();
     UpdateModeControls();
     if (advanced_) advanced_->Actualise();
+    if (harmonicsGenerator_) harmonicsGenerator_->Actualise();
     Invalidate();
 }
 
@@ -328,6 +337,13 @@ void TwSignalGeneratorEditor::OpenAdvanced() {
     advanced_ = std::make_unique<TwSignalGeneratorEditorAdvanced>(GetWindow(), generator_);
     advanced_->OnNotify.Connect<&TwSignalGeneratorEditor::OnChanged>(this);
     advanced_->ShowWindow();
+}
+
+void TwSignalGeneratorEditor::OpenHarmonicsGenerator() {
+    harmonicsGenerator_ =
+        std::make_unique<TwSignalGeneratorEditorHarmonicsGenerator>(GetWindow(), generator_, kind_);
+    harmonicsGenerator_->OnNotify.Connect<&TwSignalGeneratorEditor::OnChanged>(this);
+    harmonicsGenerator_->ShowWindow();
 }
 
 void TwSignalGeneratorEditor::EditSteps() {

@@ -13,6 +13,7 @@ class TwGraphEditor;
 class TwLayoutSwitch;
 class TwMenu;
 class TwSignalGeneratorEditorAdvanced;
+class TwSignalGeneratorEditorHarmonicsGenerator;
 class TwStepSequencerEditor;
 
 /// Edits a signal generator: what its period is made of, or its harmonics. `OnNotify` follows each change,
@@ -61,12 +62,14 @@ private:
     void EditCustomShape();
     void OnCustomShapeChanged(const TwOnNotifyParams&);
     void OpenAdvanced();
+    void OpenHarmonicsGenerator();
     void EditSteps();
     void OnStepsChanged(const TwOnNotifyParams&);
     void OnRandom(const TwOnItemParams<TwCaptionButton*>&) { presets.Randomize(); }
     void OnViewerRightClick(const TwOnClickParams&);
 
     TwSignalGenerator& generator_;
+    const TwValueControlKind kind_;
     TwLayoutSwitch* pages_;
     TwContainer* modePages_[TwSignalGenerator::ModeCount] = {};
     TwButton *modeButtons_[TwSignalGenerator::ModeCount] = {}, *convertButton_ = nullptr;
@@ -79,4 +82,5 @@ private:
     std::unique_ptr<EnvelopeSteps> customShapeSteps_;
     std::unique_ptr<TwStepSequencerEditor> steps_;
     std::unique_ptr<TwSignalGeneratorEditorAdvanced> advanced_;
+    std::unique_ptr<TwSignalGeneratorEditorHarmonicsGenerator> harmonicsGenerator_;
 };

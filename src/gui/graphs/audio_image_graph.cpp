@@ -31,7 +31,9 @@ void TwAudioImageGraph::PrepareView(TwGraphEditor& editor) {
     RenderWaveformImage(*sample_, image_,
                         {toSample(time.from), toSample(time.to), float(values.At(height.from)),
                          float(values.At(height.to)), scale, vertical},
-                        opaque(TwStdColor::Red), opaque(TwStdColor::Blue), peaks_.get());
+                        opaque(TwStdColor::Red),
+                        opaque(sample_->GetChannels() > 1 ? TwStdColor::Blue : TwStdColor::Shape),
+                        peaks_.get());
 }
 
 void TwAudioImageGraph::Draw(const TwGraphEditor& editor, TwDrawer& drawer) {

@@ -174,9 +174,8 @@ void RenderWaveformImage(const TwAudioSample& sample, TwBitmap& bitmap, const Wa
     const int columns = view.vertical ? bitmap.GetHeight() : bitmap.GetWidth();
     for (int channel = 0; channel < sample.GetChannels() && count > 0; ++channel) {
         const float* data = sample.GetChannel(channel) + first;
-        const TwColor color = sample.GetChannels() == 1 ? TwColor{0, 0, 0, PenAlpha}
-                              : channel % 2             ? odd
-                                                        : even;
+        TwColor color = channel % 2 ? odd : even;
+        if (sample.GetChannels() == 1) color.alpha = PenAlpha;
         if (count > columns)
             painter.DrawSpans(
                 [&](int from, int length) {

@@ -37,6 +37,6 @@ private:
 };
 
 /// Draws the channels of a sound over each other, into the whole of a bitmap: `odd` for channels 1, 3, ...,
-/// `even` for 0, 2, ...; a single channel is black. Throws when the bitmap has no pixels.
+/// `even` for 0, 2, .... Throws when the bitmap has no pixels.
 void RenderWaveformImage(const TwAudioSample& sample, TwBitmap& bitmap, const WaveformView& view,
                          const TwColor& odd, const TwColor& even, const WaveformPeaks* peaks = nullptr);
