@@ -1,0 +1,50 @@
+// Windows described in XML: each element is a control or a layout, what lies inside it comes inside, and
+// attributes set it up. loader.cpp has what all controls share, elements.cpp a table of the elements with
+// what is special to each, value_types.cpp one of the values that they can show.
+#pragma once
+
+#include "gui/core/content.h"
+#include "gui/core/control.h"
+#include "io/xml.h"
+#include "values/value.h"
+
+/// Sets up a control, such as a new window, from its element and adds what the element holds. Names that mean
+/// nothing here are skipped. What is wrong is thrown; the exception's location is the way to the element, and
+/// what was made before stays.
+void LoadControlFromXml(TwControl& control, const TwXMLItem& element);
+
+/// Text, icon and their arrangement. What the element does not tell stays.
+void LoadContentFromXml(TwContentData& content, const TwXMLItem& element);
+
+/// The value that an element "value" describes. Null for a type that does not exist; without a type it
+/// throws.
+std::unique_ptr<TwValue> CreateValueFromXml(const TwXMLItem& element);
+
+namespace xml {
+
+/// One kind of element.
+struct Element {
+    const char* name;
+    /// Makes a layout, or a control that then reads the shared attributes and its contents.
+    TwLayout* (*makeLayout)(TwControl& parent);
+    TwControl* (*makeControl)(TwControl& parent, const TwString& name, const TwXMLItem& element);
+    /// Reads what is special to the control.
+    void (*load)(TwControl& control, const TwXMLItem& element);
+};
+/// Null when there is none.
+const Element* FindElement(const TwString& name);
+
+/// A missing attribute means `value`.
+int GetNumber(const TwXMLItem& element, const char* name, int value);
+double GetDouble(const TwXMLItem& element, const char* name, double value);
+/// Changes nothing without that attribute.
+void ReadFlag(const TwXMLItem& element, const char* name, bool& flag);
+void ReadNumber(const TwXMLItem& element, const char* name, int& number);
+
+template<class F> void ForEachItem(const TwXMLItem& element, const F& call) {
+    for (int i = 0; i < element.GetSubItems().Count(); ++i)
+        if (const TwXMLItem& item = *element.GetSubItems()[i]; CompareNoCase(item.name, "item") == 0)
+            call(item);
+}
+
+} // namespace xml

@@ -1,0 +1,113 @@
+#include "gui/xml/loader.h"
+
+#include "core/exception.h"
+#include "gui/controls/check_box.h"
+#include "gui/core/tests/test_window.h"
+#include "gui/edit/combo_edit.h"
+#include "gui/items/list_box.h"
+#include "gui/items/tree.h"
+#include "gui/values/value_kinds.h"
+
+namespace {
+
+class Loader : public TestWindow {
+protected:
+    Loader() { window.autoSaveState = false; }
+    void Load(const char* markup) {
+        TwMemoryStream source;
+        source.AttachExternal(markup, int(std::strlen(markup)));
+        TwXMLItem element;
+        ASSERT_TRUE(element.Parse(source));
+        LoadControlFromXml(window, element);
+    }
+    template<class T = TwControl> T& Get(const char* name, TwControl* in = nullptr) {
+        T* const found = dynamic_cast<T*>(Find(in ? *in : window, TwString::Literal(name)));
+        EXPECT_TRUE(found) << name;
+        return *found;
+    }
+    static TwControl* Find(TwControl& control, const TwString& name) {
+        if (control.GetName() == name) return &control;
+        for (TwControl* child : control.GetChildren())
+            if (TwControl* const found = Find(*child, name)) return found;
+        return nullptr;
+    }
+};
+
+TEST_F(Loader, BuildsAWindowOfEverything) {
+    Load(R"(<window caption="All" minclientsizex="600" showhelp="1">
+        <top><menubar id="menu"><item text="File"><item text="Open" icon="load" id="7"/>
+                 <item text="Recent"><item text="A" id="10"/></item></item><item text="Quit"/></menubar></top>
+        <TOP id="ignored"><button id="go" text="Go" switchable="1" switched="1" space="9"/>
+             <repeaterbutton icon="up"/><checkbox id="check" text="Really" check="1"/></TOP>
+        <grid columns="2"><static text="Name"/><edit id="name" text="12" filter="INT" maxlength="4"/>
+             <comboedit id="combo"><items><item text="one"/><other/><item text="two"/></items></comboedit>
+             <multilinestatic text="Long"/></grid>
+        <bottom><tracker id="interval"><value type="INT" max="1000" value="300"/>
+                 <maxvalue type="int" max="1000" value="700"/></tracker>
+             <knob id="knob"><value type="frequency"/></knob><rotator/>
+             <switcher id="choice"><value type="checkboxstate" value="on"/></switcher></bottom>
+        <left><listbox id="list" itemchecks="1" selected="1"><item text="a"/><item text="b" check="1"/></listbox>
+             <treecontrol id="tree"><item text="root"><item text="leaf" selected="1"/></item></treecontrol></left>
+        <right><scrollbar/><zoomer/><filelistbox/><directorytree/></right>
+        <corner/><overlay/><occupyborder x1="2"/><horizontal/>
+        <splitter id="splitter" clientlayout="1" columns="2"><panel caption="P" captiontype="small"><vertical>
+                 <tabset><items><item text="T"/></items></tabset><multilineedit/><progressbar twmax="10" value="5"/>
+             </vertical></panel><grapheditor/></splitter>
+        <container visible="0"><control posx="3"/></container><nothing/>
+    </window>)");
+    gui.Connect();
+    {
+        const Gui::Door door(gui);
+        ASSERT_TRUE(window.OpenInside(1));
+    }
+    EXPECT_GE(window.GetSize().x, 600);
+    EXPECT_TRUE(Get<TwButton>("go").IsSwitched());
+    EXPECT_EQ(Get("go").layoutGap, 9);
+    EXPECT_EQ(Get<TwCheckBox>("check").GetState(), TwCheckBox::On);
+    EXPECT_EQ(&Get<TwEdit>("name").GetCharFilter(), &TwCharFilter::IntegerFilter);
+    EXPECT_EQ(Get<TwTracker>("interval").GetContent()->text, TwString("300 .. 700"));
+    EXPECT_EQ(Get<TwSwitcher>("choice").GetValue()->GetDisplayText(), TwString("on"));
+    auto& list = Get<TwListBox>("list");
+    EXPECT_EQ(list.GetFocusIndex(), 1);
+    EXPECT_EQ(list.GetItem(1).GetCheck(), 1);
+    EXPECT_EQ(Get<TwTreeControl>("tree").GetSelectedItem()->GetId(), TwString("leaf"));
+    EXPECT_EQ(window.GetClientControl(), &Get("splitter"));
+    const TwRect place = Get("splitter").GetRect();
+    for (const char* name : {"go", "name", "combo", "interval", "knob", "list", "tree"}) {
+        const TwRect shared = Get(name).GetRect().Intersect(place);
+        EXPECT_TRUE(Get(name).IsShowing()) << name;
+        EXPECT_TRUE(shared.left > shared.right || shared.top > shared.bottom) << name;
+    }
+}
+
+TEST_F(Loader, SaysWhereADescriptionIsWrong) {
+    const struct {
+        const char *markup, *location, *message;
+    } cases[] = {
+        {"<w><panel><top><tracker><value/></tracker></top></panel></w>", "panel/top/tracker", "(type)"},
+        {"<w><comboedit><items><item/></items></comboedit></w>", "comboedit", "(text)"},
+        {"<w><occupyborder><button/></occupyborder></w>", "occupyborder/button", "is not implemented."},
+        {"<w><static stml=\"&lt;p\"/></w>", "static", ""},
+    };
+    for (const auto& [markup, location, message] : cases) {
+        try {
+            Load(markup);
+            ADD_FAILURE() << markup;
+        } catch (const TwException& error) {
+            EXPECT_TRUE(error.location.ToUtf8().starts_with(location)) << error.location.ToUtf8();
+            EXPECT_NE(error.message.ToUtf8().find(message), std::string::npos) << error.message.ToUtf8();
+        }
+    }
+}
+
+TEST_F(Loader, ValuesWithoutAKnownTypeDoNotExist) {
+    TwXMLItem element("value");
+    element.SetAttribute("type", "bool");
+    EXPECT_EQ(CreateValueFromXml(element), nullptr);
+    element.SetAttribute("type", "Pitch");
+    EXPECT_EQ(CreateValueFromXml(element)->name, TwString("value"));
+    Load(R"(<w><top><knob id="empty"/></top></w>)");
+    EXPECT_EQ(Get<TwKnob>("empty").GetValue(), nullptr);
+}
+
+} // namespace
