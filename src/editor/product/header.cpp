@@ -1,6 +1,7 @@
 #include "editor/product/header.h"
 
 #include "core/formatter.h"
+#include "editor/product/morph_window.h"
 #include "gui/controls/button.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/panels.h"
@@ -33,13 +34,12 @@ ProductHeader::GainCompensation& ProductHeader::GainCompensation::operator=(bool
     return *this;
 }
 
-ProductHeader::ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plugin, const Windows& windows)
-    : window_(window), plugin_(plugin), windows_(windows) {
+ProductHeader::ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plugin, OpenMenu openMainMenu)
+    : window_(window), plugin_(plugin), openMainMenu_(std::move(openMainMenu)) {
     channelMode_ = &AddCaptionButton("ChannelMode", {});
     channelMode_->OnClick.Connect<&ProductHeader::OnChannelMode>(this);
     TwCaptionButton& settings = AddCaptionButton("settings", Translate("Settings"));
     settings.separated = true;
-    settings.enabled = windows.openMainMenu != nullptr;
     settings.OnClick.Connect<&ProductHeader::OnSettings>(this);
     TwCaptionButton& random = AddCaptionButton("random", Translate("Random"));
     random.separated = true;
@@ -88,8 +88,8 @@ void ProductHeader::CreateColumn() {
     on->textColor = int(TwStdColor::Green);
     gainButton_->SetSwitchedContent(on);
     if (plugin_.ApplyGainCorrection(1.0)) { // there is a parameter that it could set
-        TwButton* const set = add("SetAGC", MakeText(Translate("Set")), windows_.setGain);
-        set->SetEnabled(windows_.setGain != nullptr);
+        TwButton* const set = add("SetAGC", MakeText(Translate("Set")), {});
+        set->SetEnabled(false);
         set->SetHelpText(Translate(
             "<name>Set button</name> uses AGC (automatic gain compensation) processor to calculate ideal "
             "output "
@@ -119,8 +119,7 @@ void ProductHeader::CreateColumn() {
             "clicking on particular preset, but this makes it easier letting you close your eyes and listen, "
             "hence "
             "avoiding prejudice."));
-    add("Morph", IconContent(TwStdIcon::Arrow), windows_.openMorphing)
-        ->SetEnabled(windows_.openMorphing != nullptr);
+    add("Morph", IconContent(TwStdIcon::Arrow), [this] { tasks_.Start(MorphSettings(window_, plugin_)); });
     add("copy", IconContent(TwStdIcon::ClipboardCopy), [this] { Copy(); })
         ->SetHelpText(
             Translate("<name><img icon=clipboardcopy> button</name> copies current settings to clipboard. "
@@ -167,7 +166,7 @@ void ProductHeader::OnChannelMode(const TwOnItemParams<TwCaptionButton*>& params
 }
 
 void ProductHeader::OnSettings(const TwOnItemParams<TwCaptionButton*>& params) {
-    windows_.openMainMenu(*window_.GetStyle().GetCaptionButtonControl(*params.item));
+    openMainMenu_(*window_.GetStyle().GetCaptionButtonControl(*params.item));
 }
 
 void ProductHeader::Copy() {

@@ -14,13 +14,8 @@ class TwSelector;
 /// with up-sampling, gain compensation and the settings "A" to "H". It belongs to the window.
 class ProductHeader : public TwEventTarget {
 public:
-    /// Opened by later parts of the editor; a button without is disabled.
-    struct Windows {
-        std::function<void(TwControl& at)> openMainMenu;
-        std::function<void()> openMorphing;
-        std::function<void()> setGain;
-    };
-    ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plugin, const Windows& windows);
+    using OpenMenu = std::function<void(TwControl& at)>;
+    ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plugin, OpenMenu openMainMenu);
 
     /// For `TwFrameEditor::Refresh`.
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
@@ -60,7 +55,7 @@ private:
 
     TwWindow& window_;
     TwTarnwellAudioEffectPlugin& plugin_;
-    const Windows windows_;
+    const OpenMenu openMainMenu_;
     Upsampling upsamplingFactor_{plugin_};
     GainCompensation gainCompensation_{plugin_};
     Slot slot_{plugin_};

@@ -36,10 +36,9 @@ void ProductEditor::CreateContents(TwWindow& window) {
     GetParameters()->AddOwnedObject(std::move(vocoder));
 
     auto menu = std::make_unique<MainMenu>(*this, window, plugin_, MainMenu::Windows());
-    ProductHeader::Windows windows;
-    windows.openMainMenu = [&menu = *menu](TwControl& at) { menu.Open(at); };
+    auto header =
+        std::make_unique<ProductHeader>(window, plugin_, [&menu = *menu](TwControl& at) { menu.Open(at); });
     window.AddOwnedObject(std::move(menu));
-    auto header = std::make_unique<ProductHeader>(window, plugin_, windows);
     Refresh.Connect<&ProductHeader::OnRefresh>(header.get());
     window.AddOwnedObject(std::move(header));
     SetDocumentationTexts(window);
