@@ -1,12 +1,14 @@
 #include "editor/product/header.h"
 
 #include "core/formatter.h"
+#include "core/thread.h"
 #include "editor/product/morph_window.h"
 #include "gui/controls/button.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/panels.h"
 #include "gui/core/side_layout.h"
 #include "gui/core/style.h"
+#include "gui/dialogs/progress_window.h"
 #include "gui/system/clipboard.h"
 #include "gui/values/selector.h"
 #include "gui/values/value_kinds.h"
@@ -88,19 +90,20 @@ void ProductHeader::CreateColumn() {
     on->textColor = int(TwStdColor::Green);
     gainButton_->SetSwitchedContent(on);
     if (plugin_.ApplyGainCorrection(1.0)) { // there is a parameter that it could set
-        TwButton* const set = add("SetAGC", MakeText(Translate("Set")), {});
-        set->SetEnabled(false);
-        set->SetHelpText(Translate(
-            "<name>Set button</name> uses AGC (automatic gain compensation) processor to calculate ideal "
-            "output "
-            "gain to make the output audio loudness equal to the input level. If AGC is turned on, you can "
-            "turn it "
-            "off afterwards. If AGC is turned off, clicking this button will temporarily enable it. To "
-            "ensure "
-            "correct results, you should feed the plugin some \"universal\" signal, white noise in most "
-            "cases. Note "
-            "however that the resulting output gain will probably not fix all cases, and in many cases (e.g. "
-            "tremolo) this is even not desired."));
+        add("SetAGC", MakeText(Translate("Set")), [this] { tasks_.Start(SetGain()); })
+            ->SetHelpText(Translate(
+                "<name>Set button</name> uses AGC (automatic gain compensation) processor to calculate ideal "
+                "output "
+                "gain to make the output audio loudness equal to the input level. If AGC is turned on, you "
+                "can "
+                "turn it "
+                "off afterwards. If AGC is turned off, clicking this button will temporarily enable it. To "
+                "ensure "
+                "correct results, you should feed the plugin some \"universal\" signal, white noise in most "
+                "cases. Note "
+                "however that the resulting output gain will probably not fix all cases, and in many cases "
+                "(e.g. "
+                "tremolo) this is even not desired."));
     }
 
     slots_ = new TwSelector(column, "presets",
@@ -167,6 +170,21 @@ void ProductHeader::OnChannelMode(const TwOnItemParams<TwCaptionButton*>& params
 
 void ProductHeader::OnSettings(const TwOnItemParams<TwCaptionButton*>& params) {
     openMainMenu_(*window_.GetStyle().GetCaptionButtonControl(*params.item));
+}
+
+TwTask<> ProductHeader::SetGain() {
+    if (plugin_.gainCompensation) { // it has been listening all the time
+        plugin_.ComputeOutputGainByAGC({});
+        co_return;
+    }
+    TwLongWork work{Translate("Computing optimal output gain using AGC"), [this](TwProgress& progress) {
+                        plugin_.ComputeOutputGainByAGC([&] {
+                            progress.Add(1);
+                            TwThread::Sleep(100);
+                        });
+                    }};
+    work.maximum = 40;
+    co_await RunWithProgress(window_, std::move(work));
 }
 
 void ProductHeader::Copy() {

@@ -50,6 +50,7 @@ private:
     void OnRandom(const TwOnItemParams<TwCaptionButton*>&);
     void OnChannelMode(const TwOnItemParams<TwCaptionButton*>&);
     void OnSettings(const TwOnItemParams<TwCaptionButton*>&);
+    TwTask<> SetGain();
     void Copy();
     TwTask<> Paste();
 

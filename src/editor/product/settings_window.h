@@ -27,7 +27,6 @@ private:
     std::vector<std::pair<TwCheckBox*, Change>> changes_;
     TwCheckBoxGroup channelModes_, protection_;
     std::unique_ptr<TwWindow> surround_;
-    bool isExchanging_ = false;
     TwTasks tasks_;
 };
 

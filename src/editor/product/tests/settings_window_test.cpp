@@ -1,7 +1,9 @@
 #include "editor/product/settings_window.h"
 
+#include "core/thread.h"
 #include "gui/controls/button.h"
 #include "gui/core/tests/test_window.h"
+#include "io/tests/http_server.h"
 #include "module/module.h"
 #include "plugin/frame/preferences.h"
 #include "product/services/service_settings.h"
@@ -27,6 +29,12 @@ protected:
     static void Collect(TwControl& control, std::vector<TwCheckBox*>& boxes) {
         if (auto* const box = dynamic_cast<TwCheckBox*>(&control)) boxes.push_back(box);
         for (TwControl* child : control.GetChildren()) Collect(*child, boxes);
+    }
+    static TwControl* Find(TwControl& control, const TwString& name) {
+        if (control.GetName() == name) return &control;
+        for (TwControl* child : control.GetChildren())
+            if (TwControl* const found = Find(*child, name)) return found;
+        return nullptr;
     }
     TwCheckBox& GetBox(int index) {
         std::vector<TwCheckBox*> boxes;
@@ -81,6 +89,25 @@ TEST_F(SettingsWindows, EachClickTakesEffectAtOnce) {
     Open();
     EXPECT_TRUE(GetBox(Modes + 7).IsEnabled());
     EXPECT_EQ(GetBox(Modes + 5).GetState(), TwCheckBox::On);
+}
+
+TEST_F(SettingsWindows, ExchangePresetsWhenTheyAreAskedTo) {
+    HTTPServer server{{{HTTPServer::Reply("nothing")}}};
+    ServiceSettings().host = server.Address("");
+    Open();
+    {
+        const Gui::Door door(gui);
+        static_cast<TwButton*>(Find(*settings, "onlinepresetexchangenow"))->Click();
+    }
+    std::string title;
+    for (int i = 0; i < 500 && title != "Error"; ++i) {
+        TwThread::Sleep(10);
+        display.time += 10;
+        gui.Pump();
+        title = display.GetWindow(display.GetWindowCount() - 1).request.title.ToUtf8();
+    }
+    EXPECT_EQ(title, "Error");
+    EXPECT_TRUE(server.Requests().at(0).starts_with("POST /twonlinepresetexchange.php "));
 }
 
 TEST_F(SettingsWindows, OtherBlockSizesHaveNoName) {
