@@ -26,6 +26,7 @@ void ProductEditor::OnPump() {
 
 void ProductEditor::CreateContents(TwWindow& window) {
     LoadOnlinePresetExchange(plugin_.presets);
+    randomizeBank = [this](TwMultiParameter& parameter, int bank) { plugin_.RandomizeBank(parameter, bank); };
     TwFrameEditor::CreateContents(window);
     window.SetCaptionContent(MarkupContent(Format("<p singleline=1>{0} <normal>({1})", plugin_.name,
                                                   TwString::Literal(TwProductVersion::Text))));

@@ -11,12 +11,6 @@ namespace {
 
 using Effect = OmbrelAudioEffectPlugin;
 
-template<class T> T& Find(const TwControl& parent, const char* name) {
-    for (TwControl* const child : parent.GetChildren())
-        if (child->GetName() == TwString::Literal(name)) return dynamic_cast<T&>(*child);
-    throw std::out_of_range(name);
-}
-
 class BandWindows : public TestWindow {
 protected:
     BandWindows() {

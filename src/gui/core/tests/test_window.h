@@ -8,6 +8,23 @@
 
 #include <gtest/gtest.h>
 
+#include <stdexcept>
+
+/// The control of that name, however deep it lies.
+template<class T> T* FindControl(const TwControl& parent, const TwString& name) {
+    for (TwControl* const child : parent.GetChildren()) {
+        if (child->GetName() == name)
+            if (T* const found = dynamic_cast<T*>(child)) return found;
+        if (T* const found = FindControl<T>(*child, name)) return found;
+    }
+    return nullptr;
+}
+template<class T> T& Find(const TwControl& parent, const char* name) {
+    T* const found = FindControl<T>(parent, TwString::Literal(name));
+    if (!found) throw std::out_of_range(name);
+    return *found;
+}
+
 /// A window in the product's own look, on a screen in memory.
 class TestWindow : public testing::Test {
 protected:

@@ -1,0 +1,249 @@
+#include "editor/modulation/bank_page.h"
+
+#include "core/thread.h"
+#include "editor/modulation/target_panel.h"
+#include "gui/controls/button.h"
+#include "gui/controls/check_box.h"
+#include "gui/controls/color_box.h"
+#include "gui/controls/scroller.h"
+#include "gui/core/corner_layout.h"
+#include "gui/core/grid_layout.h"
+#include "gui/dialogs/progress_window.h"
+#include "plugin/ui_link.h"
+#include "values/number_kinds.h"
+
+#include <cmath>
+
+namespace {
+
+TwContent MakeText(const TwString& text) {
+    return TwContentData::FromText(text, TwTextCenter | TwTextMiddle | TwTextSingleLine);
+}
+
+} // namespace
+
+/// The value of one target in one bank, as its control has it.
+struct BankPage::Value {
+    explicit operator float() const { return page.targets_.GetTargets().targets[target].banks[bank]; }
+    Value& operator=(float value) {
+        page.targets_.SetBank(target, bank, value);
+        return *this;
+    }
+    TwString Ask(const TwString& text) {
+        const int index = page.targets_.GetTargets().targets[target].parameter;
+        TwAudioPlugin& plugin = page.frame_;
+        if (text.IsEmpty()) return plugin.GetParameterValueNameFrom01(index, float(*this));
+        if (const auto typed = plugin.ParseParameterValueName(index, text)) *this = float(*typed);
+        return text;
+    }
+
+    BankPage& page;
+    const int target, bank;
+};
+
+BankPage::BankPage(TargetPanel& targets, TwAudioEffectPluginToAudioPluginAdapter& frame,
+                   TwMultiParameter& parameter,
+                   std::function<void(TwMultiParameter&, int bank)> randomizeBank)
+    : TwContainer(&targets, "Bank"), targets_(targets), frame_(frame), parameter_(parameter),
+      randomizeBank_(std::move(randomizeBank)) {
+    targets.AddPage(this);
+    interpolate_ = new TwCheckBox(
+        this, "Interpolate",
+        TwContentData::FromText(Translate("Interpolate values"), TwTextMiddle | TwTextSingleLine),
+        &targets.fields[TwDriverEdit::Interpolate]);
+    interpolate_->SetHelpText(Translate(
+        "<name>Interpolate values</name> controls if the parameter value will be interpolated between banks "
+        "or "
+        "if it will take the value from the nearest bank. For example, with two banks and the multiparameter "
+        "at 30%, an interpolated parameter stands at 30% of the way from the first value to the second one; "
+        "without interpolation it has the first value."));
+    (new TwLayoutTop(this))->AppendControl(interpolate_);
+
+    auto* const panel = new TwPanel(this, "Banks");
+    panel->SetCaption(Translate("Bank control"), TwCaptionType::Small);
+    panel->SetHelpText(Translate(
+        "<name>Bank control panel</name> contains tools to access the banks between which the multiparameter "
+        "is interpolating. Usually you set the plugin to what you want to hear at the first bank, save that "
+        "bank, go on with the next one, and then just move the multiparameter."));
+    panel->layoutRatio.y = 100;
+    SetClientControl(panel);
+    AddTools(*panel);
+    scroller_ = new TwScroller(panel, "Scroller", TwScroller::BothBars);
+    scroller_->layoutRatio.y = 100;
+    panel->SetClientControl(scroller_);
+}
+
+BankPage::~BankPage() { DeleteChildren(); }
+
+void BankPage::AddTools(TwPanel& panel) {
+    using Parameter = TwMultiParameter;
+    new TwLayoutGrid(&panel, 2);
+    auto number = std::make_unique<TwValueNumber<int32_t>>(&parameter_.bankCount, Parameter::MinBanks,
+                                                           Parameter::MaxBanks);
+    number->defaultValue = Parameter::MinBanks;
+    count_ = new TwTracker(&panel, "Banks", std::move(number));
+    count_->SetHelpText(Translate(
+        "<name>Number of banks</name> controls the number of settings the multiparameter stores for all "
+        "parameters. They are spread evenly over its way from 0% to 100%."));
+    count_->OnNotify.Connect<&BankPage::OnCountChanged>(this);
+    AddControlWithLabel(
+        &panel, TwContentData::FromText(Translate("Number of banks"), TwTextMiddle | TwTextSingleLine),
+        count_);
+
+    auto* const row = new TwLayoutTop(&panel);
+    const auto add = [&](const char* name, TwContent content, const char* help, std::function<void()> click) {
+        auto* const button = new TwButton(&panel, TwString::Literal(name), std::move(content));
+        button->SetHelpText(Translate(TwString::Literal(help)));
+        button->onClick = std::move(click);
+        row->AppendControl(button);
+    };
+    const auto sort = [this](bool descending) {
+        parameter_.SortBanks(targets_.GetSelected(), descending);
+        targets_.Refresh();
+    };
+    add("SortUp", TextAndIconContent(Translate("Sort banks"), TwStdIcon::Up),
+        "<name><img icon=up> Sort banks button</name> reorders the banks so that values of selected "
+        "parameters "
+        "are increasing.",
+        [sort] { sort(false); });
+    add("SortDown", TextAndIconContent(Translate("Sort banks"), TwStdIcon::Down),
+        "<name><img icon=down> Sort banks button</name> reorders the banks so that values of selected "
+        "parameters are decreasing.",
+        [sort] { sort(true); });
+    add("Reverse", MakeText(Translate("Reverse")),
+        "<name>Reverse button</name> reverses the order of banks, so that the first bank contains values of "
+        "the previously last one and vice versa.",
+        [this] {
+            parameter_.ReverseBanks();
+            targets_.Refresh();
+        });
+    if (frame_.ApplyGainCorrection(1.0)) // there is a parameter that it could set
+        add("Auto-gain", MakeText(Translate("Auto-gain")),
+            "<name>Auto-gain button</name> automatically sets up main plugin gain to ensure all banks "
+            "provide "
+            "similar output loudness. The main gain has to be among the parameters, and the host has to "
+            "play. "
+            "It takes four seconds for each bank.",
+            [this] { tasks_.Start(EqualizeBanks()); });
+    new TwLayoutOccupyBorder(&panel, 0, 8, 0, 0);
+}
+
+void BankPage::Refresh() {
+    if (parameter_.mode != TwMultiParameter::Banks) return;
+    count_->Actualise();
+    interpolate_->Invalidate();
+    const uint32_t revision = targets_.GetTargets().revision;
+    if (std::exchange(shownRevision_, revision) != revision || int(numbers_.size()) != parameter_.bankCount)
+        BuildColumns();
+    for (TwControlValue* const button : buttons_) button->Actualise();
+    ShowPosition();
+}
+
+void BankPage::BuildColumns() {
+    const TwWindow::PaintSuspender suspender(GetWindow());
+    TwContainer& container = *scroller_->GetContainer();
+    numbers_.clear();
+    buttons_.clear();
+    container.DeleteChildren();
+    container.DeleteLayouts();
+    values_.clear();
+    new TwLayoutHorizontal(&container);
+    for (int bank = 0; bank < parameter_.bankCount; ++bank) AddColumn(bank);
+    scroller_->Actualise();
+}
+
+void BankPage::AddColumn(int bank) {
+    TwContainer& all = *scroller_->GetContainer();
+    const TwString name = TwString::FromInt32(bank + 1);
+    auto* const column = new TwContainer(&all, name);
+    all.GetLayouts()[0]->AppendControl(column);
+    auto* const layout = new TwLayoutVertical(column);
+
+    auto* const number = new TwColorBox(column, name, MakeText(name), true);
+    number->SetFont(TwStdFont::Bold);
+    number->color = {0, 0, 0, 255};
+    number->layoutRatio.y = 0;
+    layout->AppendControl(number);
+    numbers_.push_back(number);
+
+    const auto add = [&](const char* buttonName, TwContent content, const char* help) {
+        auto* const button = new TwButton(column, TwString::Literal(buttonName), std::move(content));
+        button->layoutRatio.y = 0;
+        button->inDocumentation = bank == 0;
+        button->SetHelpText(Translate(TwString::Literal(help)));
+        layout->AppendControl(button);
+        return button;
+    };
+    add("Load", IconContent(TwStdIcon::Load),
+        "<name><img icon=load> button</name> loads the bank settings by settings all associated parameters "
+        "to "
+        "the values in particular bank.")
+        ->onClick = [this, bank] {
+        parameter_.LoadBank(bank);
+        frame_.ui.Refresh(TwUILink::MultiParameterControls);
+    };
+    add("Save", IconContent(TwStdIcon::Save),
+        "<name><img icon=save> button</name> saves the bank settings by storing current values of all "
+        "associated parameters into the particular bank.")
+        ->onClick = [this, bank] {
+        parameter_.SaveBank(bank);
+        targets_.Refresh();
+    };
+    if (randomizeBank_)
+        add("Random", MakeText("R"), "<name>R button</name> loads random settings to the bank.")->onClick =
+            [this, bank] {
+                randomizeBank_(parameter_, bank);
+                targets_.Refresh();
+            };
+    TwButton* const process =
+        add("Process", IconContent(TwStdIcon::Process),
+            "<name><img icon=Process> button</name> provides some additional options related to the bank.");
+    process->onClick = [this, process, bank] { ShowProcessMenu(*process, bank); };
+    layout->AppendControl(new TwSpacer(column, {4, 4}));
+
+    for (int target = 0; target < int(targets_.GetTargets().targets.size()); ++target) {
+        Value* const link = values_.emplace_back(new Value{*this, target, bank}).get();
+        auto value = std::make_unique<TwValuePercentsF>(link, 0, 1);
+        value->SetIncrements(0.001f, 0.01f);
+        value->textCallback = [link](const TwString& text) { return link->Ask(text); };
+        auto* const button = new TwValueButton(column, TwString::FromInt32(bank), std::move(value));
+        button->layoutRatio.y = 0;
+        layout->AppendControl(button);
+        buttons_.push_back(button);
+    }
+}
+
+void BankPage::ShowPosition() {
+    const double position = parameter_.value.Get() * (parameter_.bankCount - 1);
+    for (int bank = 0; bank < int(numbers_.size()); ++bank) {
+        const auto opacity = uint8_t(255 * std::max(1 - std::fabs(position - bank), 0.0) + 0.5);
+        if (std::exchange(numbers_[bank]->opacity, opacity) != opacity) numbers_[bank]->Invalidate();
+    }
+}
+
+void BankPage::ShowProcessMenu(TwControl& at, int bank) {
+    menu_ = std::make_unique<TwMenu>(at);
+    for (int i = 0; i < parameter_.bankCount; ++i)
+        menu_->AddItem(Translate("Move to bank ") + TwString::FromInt32(i + 1), i, TwStdIcon::Process)
+            .enabled = i != bank;
+    menu_->Open(at, [this, bank](int place) {
+        parameter_.MoveBank(bank, place);
+        targets_.Refresh();
+        frame_.ui.Refresh(TwUILink::MultiParameterControls);
+    });
+}
+
+void BankPage::OnCountChanged(const TwOnNotifyParams&) { Refresh(); }
+
+TwTask<> BankPage::EqualizeBanks() {
+    constexpr int TenthsPerBank = 40;
+    TwLongWork work{Translate("Computing optimal output gain using AGC"), [this](TwProgress& progress) {
+                        parameter_.EqualizeBanks([&] {
+                            progress.Add(1);
+                            TwThread::Sleep(100);
+                        });
+                    }};
+    work.maximum = TenthsPerBank * parameter_.bankCount;
+    co_await RunWithProgress(GetWindow(), std::move(work));
+    targets_.Refresh();
+}

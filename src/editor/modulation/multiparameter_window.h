@@ -1,0 +1,50 @@
+#pragma once
+
+#include "gui/core/window.h"
+#include "gui/system/task.h"
+#include "plugin/frame/frame.h"
+#include "plugin/ui_link.h"
+
+class BankPage;
+class TargetPanel;
+class TwControlValue;
+class TwEdit;
+class TwEditTextDialog;
+
+/// Everything about one multiparameter: its name and way of working, the parameters that it moves, and its
+/// banks.
+class MultiParameterWindow : public TwWindow {
+public:
+    using Frame = TwAudioEffectPluginToAudioPluginAdapter;
+
+    /// `randomizeBank` fills a bank with random values; without it there is no button for that.
+    MultiParameterWindow(TwWindow& owner, Frame& frame, int index,
+                         std::function<void(TwMultiParameter&, int bank)> randomizeBank);
+    ~MultiParameterWindow() override;
+
+    /// For `TwFrameEditor::Refresh`.
+    void OnRefresh(const TwOnItemParams<uint32_t>& params);
+
+private:
+    void AddClipboardButtons();
+    void AddGlobal();
+    void ShowMode();
+    void OnNameChanged(const TwOnNotifyParams&);
+    void OnModeChanged(const TwOnNotifyParams&);
+    void OnCopy(const TwOnItemParams<TwCaptionButton*>&);
+    void OnPaste(const TwOnItemParams<TwCaptionButton*>&) { tasks_.Start(Paste()); }
+    TwTask<> Paste();
+    void SetDefault();
+    void EditInfo();
+    void RefreshStrip() { frame_.ui.Refresh(TwUILink::MultiParameterControls); }
+
+    Frame& frame_;
+    TwMultiParameter& parameter_;
+    TwEdit *name_, *group_;
+    std::vector<TwControlValue*> globals_;
+    TwControl* switchTime_;
+    TargetPanel* targets_;
+    BankPage* banks_;
+    std::unique_ptr<TwEditTextDialog> info_;
+    TwTasks tasks_;
+};

@@ -1,0 +1,34 @@
+#include "editor/modulation/parameter_selector.h"
+
+#include "core/words.h"
+#include "plugin/parameter_table.h"
+
+namespace {
+
+/// "Effects - Whitening" lies in the group "Effects".
+std::vector<TwString> SplitIdentifier(const TwString& identifier) {
+    const std::string text = identifier.ToUtf8(), separator = " - ";
+    std::vector<TwString> parts;
+    size_t start = 0;
+    for (size_t end; (end = text.find(separator, start)) != text.npos; start = end + separator.size())
+        parts.push_back(TwString::FromUtf8(text.substr(start, end - start)));
+    parts.push_back(TwString::FromUtf8(text.substr(start)));
+    return parts;
+}
+
+} // namespace
+
+std::unique_ptr<TwWindow> SelectParameter(TwWindow& owner, TwParameterTable& parameters, int current,
+                                          std::function<void(int parameter)> chosen) {
+    auto window = std::make_unique<TwStringListBoxWithTreeWindow>(
+        owner, "ParameterSelector", Translate("Select parameter"), Translate("Global"));
+    TwStringListBoxWithTree& list = *window->list;
+    for (int i = 0; i < parameters.GetParameterCount(); ++i)
+        list.AddString(SplitIdentifier(parameters.GetParameterID(i)), i);
+    if (current >= 0 && current < parameters.GetParameterCount()) list.SetCurrentItem(current);
+    window->Show([&list, chosen = std::move(chosen)](TwModalValue result) {
+        const std::optional<int64_t> item = list.GetCurrentItem();
+        if (result == TwModalValue::Ok && item) chosen(int(*item));
+    });
+    return window;
+}

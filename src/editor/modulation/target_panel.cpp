@@ -1,0 +1,293 @@
+#include "editor/modulation/target_panel.h"
+
+#include "editor/modulation/parameter_selector.h"
+#include "gui/controls/button.h"
+#include "gui/controls/check_box.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/corner_layout.h"
+#include "gui/core/grid_layout.h"
+#include "gui/dialogs/message_dialog.h"
+#include "gui/graphs/envelope_editor.h"
+#include "gui/items/list_box.h"
+#include "values/list_value.h"
+#include "values/number_kinds.h"
+
+using Edit = TwDriverEdit;
+
+namespace {
+
+TwContent MakeText(const TwString& text) {
+    return TwContentData::FromText(text, TwTextMiddle | TwTextSingleLine);
+}
+
+/// The combination that the user hears of a target with a range of its own.
+bool HasOwnRange(const TwTargetCopy& target, int index) { return index == 0 || !target.useFirstRange; }
+
+} // namespace
+
+/// One target of the list.
+class TargetPanel::Row final : public TwItem {
+public:
+    Row(TargetPanel& panel, int index) : panel_(panel), index_(index) {}
+
+    TwContent GetContent() const override { return MakeText(GetId()); }
+    TwString GetId() const override { return IsThere() ? panel_.copy_.targets[index_].name : TwString(); }
+    int GetCheck() const override { return IsThere() && panel_.copy_.targets[index_].enabled; }
+    void SetCheck(int check) override {
+        panel_.edit_.Set(panel_.copy_.revision, index_, Edit::Enabled, check != 0);
+        panel_.copy_ = panel_.edit_.Read();
+    }
+
+private:
+    /// Until the next refresh there may be more rows than targets.
+    bool IsThere() const { return index_ < int(panel_.copy_.targets.size()); }
+
+    TargetPanel& panel_;
+    const int index_;
+};
+
+TargetPanel::TargetPanel(TwControl* parent, const TwString& name, TwModulationDriver& driver, ListPlace place,
+                         TwValueControlKind kind)
+    : TwPanel(parent, name), driver_(driver) {
+    for (int i = 0; i <= Edit::Interpolate; ++i) fields[i] = {this, Edit::Field(i)};
+    copy_ = edit_.Read();
+    SetCaption(Translate("Parameters"), TwCaptionType::Small);
+    minimalClientSize.x = 150;
+    AddList(place);
+
+    new TwLayoutGrid(this, 2);
+    parameter_ = new TwButton(this, "Parameter", MakeText({}));
+    parameter_->SetHelpText(
+        Translate("<name>Parameter</name> defines target parameter being controlled. The set contains all "
+                  "automatable parameters."));
+    parameter_->onClick = [this] { Choose(); };
+    AddControlWithLabel(this, MakeText(Translate("Parameter")), parameter_);
+
+    pages_ = new TwLayoutSwitch(this);
+    mapping_ = new TwContainer(this, "Normal");
+    AddPage(mapping_);
+    AddMapping(kind);
+    pages_->ShowOnly(mapping_, false);
+    Refresh();
+}
+
+TargetPanel::~TargetPanel() { DeleteChildren(); }
+
+void TargetPanel::AddPage(TwContainer* page) {
+    page->layoutRatio.y = 100;
+    pages_->AppendControl(page);
+}
+
+void TargetPanel::ShowPage(TwContainer* page) { pages_->ShowOnly(page ? page : mapping_); }
+
+void TargetPanel::AddList(ListPlace place) {
+    list_ = new TwListBox(this, "List");
+    list_->itemChecks = true;
+    list_->OnSelect.Connect<&TargetPanel::OnSelect>(this);
+    list_->OnDoubleClick.Connect<&TargetPanel::OnListDoubleClick>(this);
+    TwLayout* layout;
+    if (place == ListPlace::Left) {
+        layout = new TwLayoutLeft(this);
+        list_->minimalClientSize.x = 250;
+    } else {
+        layout = new TwLayoutTop(this);
+        list_->minVisibleRows = 8;
+    }
+    layout->AppendControl(list_);
+
+    auto* const buttons = new TwLayoutTop(list_);
+    const auto add = [&](const char* name, TwStdIcon icon, const char* help, void (TargetPanel::*action)()) {
+        auto* const button = new TwButton(list_, TwString::Literal(name), IconContent(icon));
+        button->SetHelpText(Translate(TwString::Literal(help)));
+        button->onClick = [this, action] { (this->*action)(); };
+        buttons->AppendControl(button);
+    };
+    add("add", TwStdIcon::Add,
+        "<name><img icon=add> button</name> adds a parameter to the list of controlled parameters. "
+        "Alternativelly you can use the learn feature available by right clicking the multiparameter button "
+        "for example.",
+        &TargetPanel::Add);
+    add("delete", TwStdIcon::Delete,
+        "<name><img icon=delete> button</name> deletes the selected parameter from the list of controlled "
+        "parameters.",
+        &TargetPanel::Delete);
+}
+
+TwControlValue* TargetPanel::AddValue(Edit::Field field, TwValueControlKind kind, const char* name,
+                                      const char* label, const char* help) {
+    std::unique_ptr<TwValueNumber<double>> value;
+    if (field == Edit::Range) {
+        value = std::make_unique<TwValuePercents>(&fields[field]);
+        value->defaultValue = 1;
+    } else {
+        value = std::make_unique<TwValueNumber<double>>(&fields[field], 0, 1);
+        value->defaultValue = 0.5;
+        value->textCallback = [this, field](const TwString& text) {
+            const TwTargetCopy& target = copy_.targets[selected_];
+            if (text.IsEmpty()) return field == Edit::Value ? target.valueText : target.maxValueText;
+            if (const auto typed = driver_.GetPlugin().ParseParameterValueName(target.parameter, text))
+                Set(field, *typed);
+            return text;
+        };
+    }
+    value->SetIncrements(0.001, 0.01);
+    TwControlValue* const control =
+        CreateValueControl(mapping_, kind, MakeText(Translate(TwString::Literal(label))),
+                           TwString::Literal(name), std::move(value));
+    control->SetHelpText(Translate(TwString::Literal(help)));
+    return control;
+}
+
+void TargetPanel::AddMapping(TwValueControlKind kind) {
+    new TwLayoutGrid(mapping_, 2);
+    rangeMode_ = new TwSwitcher(mapping_, "RangeMode",
+                                std::make_unique<TwValueList>(&fields[Edit::RangeMode], TwRangeModeNames,
+                                                              int(std::size(TwRangeModeNames))));
+    rangeMode_->SetHelpText(Translate(
+        "<name>Range mode</name> defines how the parameter range is deduced.<p><value>Up and down</value> "
+        "moves the parameter around <reference>Value</reference>, and less where there is not enough room on "
+        "one of the sides.<p><value>Full range</value> does the same, but moves the center instead of making "
+        "the range smaller.<p><value>Up only</value> and <value>Down only</value> begin at "
+        "<reference>Value</reference>.<p><value>Interval</value> goes from <reference>Value</reference> to "
+        "<reference>Maximal value</reference>."));
+    AddControlWithLabel(mapping_, MakeText(Translate("Range mode")), rangeMode_);
+
+    if (kind != TwValueControlKind::Tracker) new TwLayoutGrid(mapping_, 6);
+    values_[Edit::Value] = AddValue(Edit::Value, kind, "Value", "Value",
+                                    "<name>Value</name> defines center value of the modulation.");
+    values_[Edit::MaxValue] = AddValue(
+        Edit::MaxValue, kind, "MaxValue", "Maximal value",
+        "<name>Maximal value</name> defines limit when <reference>interval mode</reference> is being used.");
+    values_[Edit::Range] = AddValue(
+        Edit::Range, kind, "Depth", "Depth",
+        "<name>Depth</name> defines modulation range, size of the interval from which the values are "
+        "used. Higher depth causes higher modulation and more audible effect.");
+
+    auto* const boxes = new TwLayoutTop(mapping_);
+    const auto addBox = [&](const char* name, const char* text, Edit::Field field, const char* help) {
+        auto* const box = new TwCheckBox(mapping_, TwString::Literal(name),
+                                         MakeText(Translate(TwString::Literal(text))), &fields[field]);
+        box->SetHelpText(Translate(TwString::Literal(help)));
+        boxes->AppendControl(box);
+        return box;
+    };
+    invert_ = addBox("Invert", "Invert", Edit::Invert,
+                     "<name>Invert</name> checkbox inverts the modulator shape, so minimum becomes maximum "
+                     "etc.");
+    useFirstRange_ =
+        addBox("UseFirstRange", "Use first parameter's range", Edit::UseFirstRange,
+               "<name>Use first parameter's range</name> makes the parameter use the same range as the first "
+               "parameter in the list. This is often useful if want to control the range somehow and apply "
+               "the range "
+               "to multiple parameters.");
+
+    shape_ = new TwEnvelopeEditorControl(mapping_, "Shape", &copy_.targets[0].shape);
+    shape_->SetCaption(Translate("Shape"), TwCaptionType::Small);
+    shape_->SetHelpText(Translate(
+        "<name>Shape graph</name> lets you tweak the shape of the curve used to control selected parameter. "
+        "The X axis shows the incoming values, the Y axis what becomes of them. It needs some processing "
+        "time, and works only after you have switched it on with the button in its caption."));
+    shape_->OnNotify.Connect<&TargetPanel::OnShapeChanged>(this);
+    auto enable = std::make_unique<TwCaptionButton>("ShapeEnabled", IconContent(TwStdIcon::Enable));
+    enable->switchable = true;
+    enable->state = TwLinkedValue<bool>(&fields[Edit::ShapeEnabled]);
+    shape_->AddCaptionButton(std::move(enable));
+    (new TwLayoutVertical(mapping_))->AppendControl(shape_);
+}
+
+double TargetPanel::Get(Edit::Field field) const {
+    const TwTargetCopy& target = copy_.targets[selected_];
+    switch (field) {
+    case Edit::Value:
+    case Edit::MaxValue:
+    case Edit::Range: return target.range[field];
+    case Edit::RangeMode: return int(target.rangeMode);
+    case Edit::Enabled: return target.enabled;
+    case Edit::Invert: return target.invert;
+    case Edit::UseFirstRange: return target.useFirstRange;
+    case Edit::ShapeEnabled: return target.shapeEnabled;
+    case Edit::Interpolate: return target.interpolate;
+    }
+    return 0;
+}
+
+void TargetPanel::Set(Edit::Field field, double value) {
+    edit_.Set(copy_.revision, selected_, field, value);
+    Refresh();
+}
+
+void TargetPanel::SetBank(int target, int bank, float value) {
+    if (edit_.SetBank(copy_.revision, target, bank, value)) copy_.targets[target].banks[bank] = value;
+}
+
+void TargetPanel::Refresh() {
+    copy_ = edit_.Read();
+    const int count = int(copy_.targets.size());
+    selected_ = std::clamp(selected_, 0, count - 1);
+    if (std::exchange(listedRevision_, copy_.revision) != copy_.revision || list_->GetCount() != count) {
+        TwListBox::Items rows;
+        for (int i = 0; i < count; ++i) rows.push_back(std::make_unique<Row>(*this, i));
+        list_->SetItems(std::move(rows));
+    }
+    list_->SetSelected(selected_);
+    list_->Invalidate();
+    ShowSelected();
+    if (onRefreshed) onRefreshed();
+}
+
+void TargetPanel::ShowSelected() {
+    const TwTargetCopy& target = copy_.targets[selected_];
+    if (!(parameter_->GetContent()->text == target.name)) parameter_->SetContent(MakeText(target.name));
+    const bool isFree = HasOwnRange(target, selected_),
+               isInterval = target.rangeMode == TwRangeMode::Interval;
+    useFirstRange_->SetEnabled(selected_ > 0);
+    rangeMode_->SetEnabled(isFree);
+    values_[Edit::Value]->SetEnabled(isFree);
+    values_[Edit::MaxValue]->SetEnabled(isFree && isInterval);
+    values_[Edit::Range]->SetEnabled(isFree && !isInterval);
+    rangeMode_->Actualise();
+    for (TwControlValue* const value : values_) value->Actualise();
+    invert_->Invalidate();
+    useFirstRange_->Invalidate();
+    shape_->SetEnvelope(&target.shape);
+    if (std::exchange(shape_->passesEnabled, target.shapeEnabled) != target.shapeEnabled) shape_->Relayout();
+    shape_->Invalidate();
+}
+
+// What the user does.
+
+void TargetPanel::OnSelect(const TwOnNotifyParams&) {
+    selected_ = std::clamp(list_->GetFocusIndex(), 0, int(copy_.targets.size()) - 1);
+    Refresh();
+}
+
+void TargetPanel::OnShapeChanged(const TwOnNotifyParams&) {
+    edit_.SetShape(copy_.revision, selected_, shape_->GetEnvelope());
+    copy_ = edit_.Read();
+}
+
+void TargetPanel::Choose() {
+    selector_ = SelectParameter(GetWindow(), driver_.GetPlugin(), copy_.targets[selected_].parameter,
+                                [this, revision = copy_.revision, target = selected_](int parameter) {
+                                    edit_.Choose(revision, target, parameter);
+                                    Refresh();
+                                });
+}
+
+void TargetPanel::Add() {
+    selector_ = SelectParameter(GetWindow(), driver_.GetPlugin(), 0,
+                                [this, revision = copy_.revision, after = selected_](int parameter) {
+                                    if (edit_.Add(revision, after, parameter)) selected_ = after + 1;
+                                    Refresh();
+                                });
+}
+
+void TargetPanel::Delete() {
+    if (copy_.targets.size() < 2) {
+        tasks_.Start(ShowInformation(GetWindow(),
+                                     Translate("There must be at least one parameter for each modulator.")));
+        return;
+    }
+    edit_.Delete(copy_.revision, selected_);
+    Refresh();
+}

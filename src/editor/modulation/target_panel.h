@@ -1,0 +1,88 @@
+#pragma once
+
+#include "gui/core/panels.h"
+#include "gui/core/window.h"
+#include "gui/system/task.h"
+#include "gui/values/value_kinds.h"
+#include "plugin/modulation/driver_edit.h"
+
+class TwButton;
+class TwCaptionButton;
+class TwCheckBox;
+class TwEnvelopeEditorControl;
+class TwLayoutSwitch;
+class TwListBox;
+
+/// The parameters that a modulator or a multiparameter moves, and how the selected one follows.
+///
+/// Others change them, too: then the window calls `Refresh`.
+class TargetPanel : public TwPanel {
+public:
+    enum class ListPlace { Left, Above };
+    TargetPanel(TwControl* parent, const TwString& name, TwModulationDriver& driver, ListPlace place,
+                TwValueControlKind kind);
+    ~TargetPanel() override;
+
+    void Refresh();
+    int GetSelected() const { return selected_; }
+    /// As it was at the last refresh.
+    const TwDriverEdit::Copy& GetTargets() const { return copy_; }
+    /// For controls of one bank's value: they may call it while the targets are other ones already.
+    void SetBank(int target, int bank, float value);
+    TwDriverEdit& GetEdit() { return edit_; }
+
+    /// Another page for the selected parameter, in place of the range and the shape. It is a child of this
+    /// panel.
+    void AddPage(TwContainer* page);
+    /// Null: range and shape.
+    void ShowPage(TwContainer* page);
+
+    /// A field of the selected target as controls have it.
+    struct Field {
+        template<class T> explicit operator T() const { return static_cast<T>(panel->Get(field)); }
+        Field& operator=(double value) {
+            panel->Set(field, value);
+            return *this;
+        }
+        TargetPanel* panel;
+        TwDriverEdit::Field field;
+    };
+    Field fields[TwDriverEdit::Interpolate + 1];
+
+    /// After each refresh and each change in here.
+    std::function<void()> onRefreshed;
+
+private:
+    class Row;
+
+    double Get(TwDriverEdit::Field field) const;
+    void Set(TwDriverEdit::Field field, double value);
+    void AddList(ListPlace place);
+    void AddMapping(TwValueControlKind kind);
+    TwControlValue* AddValue(TwDriverEdit::Field field, TwValueControlKind kind, const char* name,
+                             const char* label, const char* help);
+    void ShowSelected();
+    void Choose();
+    void Add();
+    void Delete();
+    void OnSelect(const TwOnNotifyParams&);
+    void OnListDoubleClick(const TwOnClickParams&) { Choose(); }
+    void OnShapeChanged(const TwOnNotifyParams&);
+
+    TwModulationDriver& driver_;
+    TwDriverEdit edit_{driver_};
+    TwDriverEdit::Copy copy_;
+    int selected_ = 0;
+    uint32_t listedRevision_ = 0;
+
+    TwListBox* list_;
+    TwButton* parameter_;
+    TwLayoutSwitch* pages_;
+    TwContainer* mapping_;
+    TwControlValue* rangeMode_;
+    TwControlValue* values_[3]; // by field
+    TwCheckBox *invert_, *useFirstRange_;
+    TwEnvelopeEditorControl* shape_;
+    std::unique_ptr<TwWindow> selector_;
+    TwTasks tasks_;
+};
