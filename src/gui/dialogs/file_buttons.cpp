@@ -12,23 +12,45 @@
 
 namespace {
 
-TwButton* AddButton(TwControl& owner, TwLayout& row, const char* name, const TwString& text,
-                    std::function<void()> onClick) {
-    constexpr uint8_t Centered = TwTextCenter | TwTextMiddle | TwTextSingleLine;
-    auto* const button =
-        new TwButton(&owner, TwString::Literal(name), TwContentData::FromText(text, Centered));
-    button->tabStop = false;
-    button->onClick = std::move(onClick);
-    row.AppendControl(button);
-    return button;
-}
+/// The buttons below one control. A key does the same as a button while the focus is in that control.
+class Buttons : public TwEventTarget {
+protected:
+    explicit Buttons(TwControl& owner) : owner_(owner) {}
 
-/// Also below the scroll bar.
-TwLayout* AddRow(TwControl& owner, int index) {
-    auto* const row = new TwLayoutBottom(&owner);
-    owner.MoveLastLayoutTo(index);
-    return row;
-}
+    /// Also below the scroll bar.
+    TwLayout* AddRow(int index) {
+        auto* const row = new TwLayoutBottom(&owner_);
+        owner_.MoveLastLayoutTo(index);
+        return row;
+    }
+    TwButton* Add(TwLayout* row, const char* name, const TwString& text, std::function<void()> onClick) {
+        constexpr uint8_t Centered = TwTextCenter | TwTextMiddle | TwTextSingleLine;
+        auto* const button =
+            new TwButton(&owner_, TwString::Literal(name), TwContentData::FromText(text, Centered));
+        button->tabStop = false;
+        button->onClick = std::move(onClick);
+        row->AppendControl(button);
+        return button;
+    }
+    template<class T>
+    void AddTask(TwLayout* row, const char* name, const TwString& text, uint32_t key, TwTask<> (T::*run)()) {
+        const auto start = [this, run] { tasks_.Start((static_cast<T*>(this)->*run)()); };
+        Add(row, name, text, start);
+        keys_.emplace_back(key, start);
+        owner_.OnKeyboardShortcut.Connect<&Buttons::OnKey>(this, {.keyCode = key});
+    }
+
+private:
+    void OnKey(const TwOnKeyboardShortcutParams& params) {
+        for (const auto& [key, start] : keys_)
+            if (key == params.keyCode) return start();
+    }
+
+    TwControl& owner_;
+    std::vector<std::pair<uint32_t, std::function<void()>>> keys_;
+    TwTasks tasks_;
+};
+constexpr uint32_t RenameKey = TwKeyF1 + 1;
 
 /// Empty when the user changes his mind or the name cannot be one.
 TwTask<TwString> AskForName(TwWindow& window, TwString prompt, TwString name) {
@@ -59,7 +81,10 @@ TwTask<bool> Delete(TwWindow& window, TwString path) {
                     .run =
                         [path](TwProgress& progress) {
                             int count = 0;
-                            TwFile::ForEachFile(path, [&](const TwString&, bool) { ++count; });
+                            TwFile::ForEachFile(path, [&](const TwString&, bool) {
+                                progress.CheckCancelled();
+                                ++count;
+                            });
                             TwFile::ForEachFile(path, [&](const TwString& each, bool isFolder) {
                                 TwFile::DeleteFileOrDirectory(each, isFolder);
                                 progress.Add(1.0 / count);
@@ -77,20 +102,16 @@ TwTask<bool> Delete(TwWindow& window, TwString path) {
     co_return false;
 }
 
-class FolderButtons final : public TwObject {
+class FolderButtons final : public Buttons {
 public:
-    explicit FolderButtons(TwDirectoryTreeControl& tree) : tree_(tree) {
-        TwLayout* const row = AddRow(tree, 0);
-        const auto add = [&](TwLayout& layout, const char* name, const TwString& text,
-                             TwTask<> (FolderButtons::*run)()) {
-            AddButton(tree, layout, name, text, [this, run] { tasks_.Start((this->*run)()); });
-        };
-        add(*row, "create", Translate("Create"), &FolderButtons::Create);
-        add(*row, "rename", Translate("Rename"), &FolderButtons::Rename);
-        add(*row, "delete", Translate("Delete"), &FolderButtons::Delete);
+    explicit FolderButtons(TwDirectoryTreeControl& tree) : Buttons(tree), tree_(tree) {
+        TwLayout* const row = AddRow(0);
+        AddTask(row, "create", Translate("Create"), TwKeyInsert, &FolderButtons::Create);
+        AddTask(row, "rename", Translate("Rename"), RenameKey, &FolderButtons::Rename);
+        AddTask(row, "delete", Translate("Delete"), TwKeyDelete, &FolderButtons::Delete);
         if (!tree.GetRootPath().IsEmpty()) return;
 
-        TwLayout* const places = AddRow(tree, 1);
+        TwLayout* const places = AddRow(1);
         static constexpr struct {
             const char *name, *text;
             int place; // negative: everything
@@ -99,10 +120,10 @@ public:
                        {"2", "Home", TwFile::UserPath},
                        {"3", "Desktop", TwFile::UserDesktopPath}};
         for (const auto& [name, text, place] : buttons)
-            AddButton(tree, *places, name, Translate(TwString::Literal(text)), [this, place = place] {
+            Add(places, name, Translate(TwString::Literal(text)), [this, place = place] {
                 tree_.SetRootPath(place < 0 ? TwString() : TwFile::GetSystemPath(place), true);
             })->layoutRatio.x = 0;
-        AddButton(tree, *places, "Drives", Translate("Drives"), [this] { ShowDrives(); });
+        Add(places, "Drives", Translate("Drives"), [this] { ShowDrives(); });
     }
 
 private:
@@ -181,15 +202,14 @@ private:
 
     TwDirectoryTreeControl& tree_;
     std::unique_ptr<TwMenu> menu_;
-    TwTasks tasks_;
 };
 
-class FileButtons final : public TwObject {
+class FileButtons final : public Buttons {
 public:
-    explicit FileButtons(TwFileListBox& list) : list_(list) {
-        TwLayout* const row = AddRow(list, 0);
-        AddButton(list, *row, "rename", Translate("Rename"), [this] { tasks_.Start(Rename()); });
-        AddButton(list, *row, "delete", Translate("Delete"), [this] { tasks_.Start(Delete()); });
+    explicit FileButtons(TwFileListBox& list) : Buttons(list), list_(list) {
+        TwLayout* const row = AddRow(0);
+        AddTask(row, "rename", Translate("Rename"), RenameKey, &FileButtons::Rename);
+        AddTask(row, "delete", Translate("Delete"), TwKeyDelete, &FileButtons::Delete);
     }
 
 private:
@@ -221,7 +241,6 @@ private:
     }
 
     TwFileListBox& list_;
-    TwTasks tasks_;
 };
 
 } // namespace

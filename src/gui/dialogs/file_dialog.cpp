@@ -71,6 +71,13 @@ TwFileDialog::TwFileDialog(TwWindow& owner, const TwFileQuestion& question)
     selector_->ChangeToFolder(hasFolder_ ? question.folder
                                          : TwFile::GetSystemPath(TwFile::UserDocumentsPath));
     path_->ReplaceText(selector_->GetDirectory());
+
+    Arrange();
+    const int room = screen.bottom - screen.top + 1;
+    if (minimalSize.y <= room) return;
+    selector_->ReduceHeight(minimalSize.y - room);
+    Resize({GetSize().x, room});
+    InvalidateMinimalSize();
 }
 
 TwFileDialog::~TwFileDialog() = default;

@@ -59,6 +59,5 @@ private:
     TwTasks tasks_;
 };
 
-/// In front of the owner. The answer is empty when the user cancels. Build the question in a variable of its
-/// own: written into the call itself, GCC 12 would destroy it twice.
+/// In front of the owner. The answer is empty when the user cancels.
 TwTask<std::optional<TwString>> AskForFile(TwWindow& owner, TwFileQuestion question);

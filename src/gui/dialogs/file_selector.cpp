@@ -35,6 +35,15 @@ TwFileSelector::TwFileSelector(TwControl* parent, const TwString& name, const Tw
     splitter->SetCell({1, 0}, list_);
 }
 
+void TwFileSelector::ReduceHeight(int excess) {
+    const auto reduce = [&](auto& control) {
+        const int row = std::max(GetStyle().ScaleY(control.itemHeight), 1);
+        control.minVisibleRows = std::max(control.minVisibleRows - (excess + row - 1) / row, 1);
+    };
+    reduce(*tree_);
+    reduce(*list_);
+}
+
 void TwFileSelector::Refresh(const TwString& focusedName) {
     try {
         list_->LoadFolder(GetDirectory(), filter_);

@@ -17,8 +17,6 @@ struct TwMessage {
 //
 //     const bool isSure = co_await AskQuestion(*this, Translate("Are you sure?"), false);
 //     if (isSure) Delete();
-//
-// Never await inside of a condition: GCC 12 then mixes up what the task holds.
 TwTask<> ShowInformation(TwWindow& owner, TwMessage message, TwString title = {});
 TwTask<> ShowError(TwWindow& owner, TwMessage message, TwString title = {});
 /// Enter answers with the default.

@@ -21,7 +21,5 @@ struct TwLongWork {
 ///     TwLongWork work{Translate("Analyzing"), [&](TwProgress& progress) { ... }};
 ///     co_await RunWithProgress(*this, std::move(work));
 ///
-/// (With the record written into the call itself, GCC 12 would destroy it twice.)
-///
 /// When the window closes together with the editor, the work is cancelled and what waits never goes on.
 TwTask<> RunWithProgress(TwWindow& owner, TwLongWork work);
