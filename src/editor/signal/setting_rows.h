@@ -26,12 +26,16 @@ private:
     TwSynchronizer* const& lock_;
 };
 
-/// For values of controls that live as long as `user`.
-template<class T> TwLinkedValue<T> LinkGuarded(TwControl& user, T& variable, TwSynchronizer* const& lock) {
+/// For values of controls that live as long as `user`, which may see the variable as another type.
+template<class Shown, class T>
+TwLinkedValue<Shown> LinkGuardedAs(TwControl& user, T& variable, TwSynchronizer* const& lock) {
     auto guarded = std::make_unique<GuardedVariable<T>>(variable, lock);
-    const TwLinkedValue<T> link(guarded.get());
+    const TwLinkedValue<Shown> link(guarded.get());
     user.AddOwnedObject(std::move(guarded));
     return link;
+}
+template<class T> TwLinkedValue<T> LinkGuarded(TwControl& user, T& variable, TwSynchronizer* const& lock) {
+    return LinkGuardedAs<T>(user, variable, lock);
 }
 
 struct ValueRow {

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "dsp/dynamics/follower.h"
+#include "dsp/dynamics/side_chain.h"
+#include "editor/signal/step_sequencer_editor.h"
+
+class TwEnvelopeEditorControl;
+class TwPanel;
+
+/// How a level follower hears and moves. `OnNotify` tells of each change; whoever opened the window
+/// configures the follower then. What the equalizer does is heard already.
+class TwDynamicsProcessorAdvancedSettings : public TwWindow {
+public:
+    using Processor = TwDynamicsProcessorFollower::TwAttackReleaseProcessor;
+
+    /// The settings belong to the caller, and may be in use by the audio thread under the processor's lock.
+    TwDynamicsProcessorAdvancedSettings(TwWindow& owner, const TwString& name, const TwString& title,
+                                        Processor& processor, TwFollowerSettings& follower,
+                                        TwSideChainSettings& sideChain);
+
+private:
+    /// Of the attack or the release.
+    struct Stage {
+        int32_t& mode;
+        TwEnvelope& shape;
+        TwEnvelopeEditorControl* editor = nullptr;
+        std::unique_ptr<EnvelopeSteps> steps = nullptr;
+    };
+
+    void AddDetector(TwControl* parent);
+    void AddEnvelopeDetector(TwControl* parent);
+    void AddEqualizer();
+    TwPanel* AddPanel(TwControl* parent, const char* name, const char* caption);
+    void UpdateEnabled();
+    void OnChanged(const TwOnNotifyParams&);
+    void OnShapeChanged(const TwOnNotifyParams&);
+    void OnEqualizerSwitched(const TwOnItemParams<TwCaptionButton*>&) { OnChanged({}); }
+
+    Processor& processor_;
+    TwFollowerSettings& follower_;
+    TwSideChainSettings& sideChain_;
+    Stage stages_[2];
+    TwPanel* equalizer_;
+};

@@ -1,0 +1,274 @@
+#include "editor/signal/equalizer_band_window.h"
+
+#include "core/formatter.h"
+#include "dsp/equalizer/value_q.h"
+#include "editor/signal/equalizer_editor.h"
+#include "gui/controls/check_box.h"
+#include "gui/controls/standard_buttons.h"
+#include "gui/core/corner_layout.h"
+#include "gui/core/grid_layout.h"
+#include "gui/core/panels.h"
+#include "gui/core/side_layout.h"
+#include "gui/richtext/document.h"
+#include "gui/system/clipboard.h"
+#include "io/store.h"
+#include "values/list_value.h"
+#include "values/number_kinds.h"
+
+namespace {
+
+struct Type {
+    bool hasGain, hasQ, hasOrder, beginsRow;
+};
+constexpr Type Types[] = {
+    {true, true, false, true},   {true, true, false, true},  {true, true, false, false},
+    {false, true, true, true},   {false, true, true, false}, {false, false, true, true},
+    {false, false, true, false}, {false, true, false, true}, {false, true, false, false},
+    {false, true, true, false},  {false, false, true, false}};
+
+constexpr const char* OrderNames[] = {"12 dB/oct", "24 dB/oct", "36 dB/oct", "48 dB/oct",  "60 dB/oct",
+                                      "72 dB/oct", "84 dB/oct", "96 dB/oct", "108 dB/oct", "120 dB/oct"};
+const TwValueQ QText;
+
+template<class T>
+std::unique_ptr<TwValue> MakeNumber(const TwLinkedValue<T>& link, T minimum, T maximum, T initial) {
+    auto value = std::make_unique<TwValueNumber<T>>(link, minimum, maximum);
+    value->defaultValue = initial;
+    return value;
+}
+
+} // namespace
+
+TwEqualizerBandWindow::TwEqualizerBandWindow(TwEqualizerEditor& editor, TwEqualizerProcessor& equalizer,
+                                             int band)
+    : TwWindow(editor.GetWindow(), "EqBandSettings", Format(Translate("Band {0} settings"), band + 1)),
+      editor_(editor), equalizer_(equalizer), band_(equalizer.Bands[band]) {
+    saveSubControlState = false;
+    SetCaptionType(TwCaptionType::Normal);
+    SetHelpText(
+        Translate("<name>Band settings</name> window contains settings for the particular band and can be "
+                  "displayed by right-clicking on a band or from a band list (if provided)."));
+    AddClipboardButton("copy", TwStdIcon::ClipboardCopy);
+    AddClipboardButton("paste", TwStdIcon::ClipboardPaste);
+    AddTypes();
+    AddGeneral(band);
+    new TwLayoutOccupyBorder(this, 0, 4, 0, 0);
+    AddHarmonics();
+    new TwLayoutOccupyBorder(this, 0, 4, 0, 0);
+    TwOkCancelButtonBar(this, false);
+    Actualise();
+}
+
+void TwEqualizerBandWindow::AddClipboardButton(const char* name, TwStdIcon icon) {
+    auto button = std::make_unique<TwCaptionButton>(TwString::Literal(name), IconContent(icon));
+    button->OnClick.Connect<&TwEqualizerBandWindow::OnClipboard>(this);
+    button->separated = icon == TwStdIcon::ClipboardPaste;
+    AddCaptionButton(std::move(button));
+}
+
+void TwEqualizerBandWindow::AddTypes() {
+    auto* const types = new TwContainer(this, "bandtype");
+    (new TwLayoutTop(this))->AppendControl(types);
+    new TwLayoutOccupyBorder(this, 0, 4, 0, 0);
+    auto* const rows = new TwLayoutVertical(types);
+    TwLayout* row = nullptr;
+    TwContainer* container = nullptr;
+    for (int i = 0; i < TypeCount; ++i) {
+        const auto type = TwAudioFilters::FilterType(i);
+        if (Types[i].beginsRow) {
+            container = new TwContainer(types, TwString::FromInt64(i));
+            rows->AppendControl(container);
+            row = new TwLayoutHorizontal(container);
+        }
+        pictures_[i] = LoadEqualizerPicture(GetFilterTypeImageName(type));
+        TwButton* const button = types_[i] = new TwButton(container, {}, MakeLabel(""));
+        button->minimalClientSize.y = 35;
+        button->onClick = [this, type] { Edit([=](BandPoint& band) { band.Type = type; }); };
+        button->OnDoubleClick.Connect<&TwEqualizerBandWindow::OnTypeDoubleClick>(this);
+        row->AppendControl(button);
+    }
+}
+
+TwPanel* TwEqualizerBandWindow::AddPanel(const char* name, const char* caption, const char* help) {
+    auto* const panel = new TwPanel(this, TwString::Literal(name));
+    panel->SetCaption(TwString::Literal(caption), TwCaptionType::Normal);
+    panel->SetHelpText(Translate(TwString::Literal(help)));
+    (new TwLayoutTop(this))->AppendControl(panel);
+    new TwLayoutGrid(panel, 2);
+    return panel;
+}
+
+TwControlValue* TwEqualizerBandWindow::AddValue(TwPanel* panel, const char* name, const char* caption,
+                                                const char* help, std::unique_ptr<TwValue> value) {
+    TwControlValue* const control = CreateValueControl(panel, TwValueControlKind::Tracker, MakeLabel(caption),
+                                                       TwString::Literal(name), std::move(value));
+    control->SetHelpText(Translate(TwString::Literal(help)));
+    control->OnNotify.Connect<&TwEqualizerBandWindow::OnChanged>(this);
+    values_.push_back(control);
+    return control;
+}
+
+void TwEqualizerBandWindow::AddGeneral(int band) {
+    TwPanel* const panel =
+        AddPanel("settings", "General",
+                 "<name>General panel</name> contains standard filter settings such as frequency or Q.");
+    auto invert = std::make_unique<TwCaptionButton>("InvertGain", MakeLabel("Invert gain"));
+    invert->helpText =
+        Translate("<name>Invert gain</name> inverts the gain of the band, e.g. makes -6dB from +6dB.");
+    invert->OnClick.Connect<&TwEqualizerBandWindow::OnInvertGain>(this);
+    panel->AddCaptionButton(std::move(invert));
+
+    const auto link = [&](auto& variable) { return LinkGuarded(*panel, variable, equalizer_.Lock); };
+    auto frequency = std::make_unique<TwValueFrequencyLog>(link(band_.Position));
+    frequency->defaultValue = frequency->minimum + (frequency->maximum - frequency->minimum) * (band + 1) /
+                                                       (TwEqualizerSettings::BandCount + 1);
+    AddValue(panel, "freq", "Frequency",
+             "<name>Frequency</name> defines band central frequency, which has different meaning depending "
+             "of filter "
+             "type.",
+             std::move(frequency));
+    auto q = std::make_unique<TwValueNumber<double>>(link(band_.QNorm), 0, 1);
+    q->defaultValue = BandPoint().QNorm;
+    q->unit = &QText;
+    q_ = AddValue(
+        panel, "Q", "Q",
+        "<name>Q</name> defines bandwidth. Note that Q is an engineering term and the higher it is, the "
+        "lower the bandwidth. Therefore our implementation is trying to be more user-friendly, and by "
+        "increasing the value (thus to the right), the bandwidth is increased as well. The editor still "
+        "displays the Q value correctly.",
+        std::move(q));
+    auto gain =
+        std::make_unique<TwValueNumber<double>>(link(band_.Gain), -BandPoint::MaxGain, BandPoint::MaxGain);
+    gain->defaultValue = 0;
+    gain->format = "{+0.2} dB";
+    gain_ =
+        AddValue(panel, "Gain", "Gain",
+                 "<name>Gain</name> defines how the particular frequencies are amplified or attenuated. This "
+                 "parameter is used only by peak and shelf filters.",
+                 std::move(gain));
+    order_ = new TwSwitcher(
+        panel, "Order",
+        std::make_unique<TwValueList>(link(band_.Order), OrderNames, int(std::size(OrderNames))));
+    order_->SetHelpText(Translate("<name>Order</name> can potentially duplicate some of the filters creating "
+                                  "steeper ones. By default, the order "
+                                  "is 12 dB/oct using 2-pole filters. By specifying 24 dB/oct the plugin "
+                                  "uses 4-pole filters instead etc."));
+    AddControlWithLabel(panel, MakeLabel("Order"), order_);
+    order_->OnNotify.Connect<&TwEqualizerBandWindow::OnChanged>(this);
+}
+
+void TwEqualizerBandWindow::AddHarmonics() {
+    TwPanel* const panel = AddPanel("Harmonics", "Harmonics",
+                                    "<name>Harmonics panel</name> contains parameters of harmonics - cloned "
+                                    "bands created at defined higher "
+                                    "frequencies. This is often useful to remove natural noises, which "
+                                    "usually bring some harmonics with them etc.");
+    panel->minimalClientSize.x = 450;
+    const auto link = [&](auto& variable) { return LinkGuarded(*panel, variable, equalizer_.Lock); };
+    auto linear = std::make_unique<TwCaptionButton>("Linear", MakeLabel("Linear"));
+    linear->switchable = true;
+    linear->state = link(band_.HarmonicsLinear);
+    linear->helpText = Translate("<name>Linear button</name> enables the linear harmonics spacing. When the "
+                                 "band frequency is say 100Hz, then in "
+                                 "the default logarithmic mode the harmonics are 200Hz, 400Hz, 800Hz etc. "
+                                 "This is suitable, because the filters "
+                                 "themselves are logarithmic, however harmonics generated by physical "
+                                 "instruments are not spaced this way, but "
+                                 "rather 200Hz, 300Hz, 400Hz, 500Hz etc. In linear mode the harmonics work "
+                                 "this way, but note that then there is "
+                                 "only a limited set of harmonics and Q is modified to approximate a "
+                                 "reasonable behaviour, which is not always "
+                                 "possible.");
+    linear->OnClick.Connect<&TwEqualizerBandWindow::OnLinearChanged>(this);
+    panel->AddCaptionButton(std::move(linear));
+
+    AddValue(
+        panel, "Depth", "Depth",
+        "<name>Depth</name> defines gain of the created harmonics. With maximum depth, all harmonics will "
+        "have the "
+        "same gain as the original band. Lower value makes higher harmonics have lower gain. Negative depth "
+        "may "
+        "even make one have positive and the other negative gain and is particulary useful for creative "
+        "effects.",
+        CreateValue({nullptr, nullptr, nullptr, ValueRow::Percents, -1, 1, 0}, link(band_.HarmonicsDepth)));
+    AddValue(panel, "Semitones", "Semitones",
+             "<name>Semitones</name> defines frequency of the harmonics. For example if the band is at 100Hz "
+             "and number "
+             "of semitones is 12 (default), then the first harmonic will be at 200Hz (12 semitones higher), "
+             "second at "
+             "400Hz etc., thus logarithmically spaced harmonics. When linearily spaced harmonics are "
+             "enabled, this "
+             "merely changes the ratio between them. In this mode, 100Hz is followed by 200Hz, 300Hz, 400Hz, "
+             "500Hz etc.",
+             MakeNumber<double>(link(band_.HarmonicsSemitones), 1, 48, 12));
+    AddValue(panel, "maxcount", "Maximal count",
+             "<name>Maximal count</name> defines maximum number of harmonics created.",
+             MakeNumber<int32_t>(link(band_.HarmonicsMaxCount), 1, BandPoint::MaxHarmonics,
+                                 BandPoint::MaxHarmonics));
+
+    auto* const switches = new TwContainer(panel, "Harmonics");
+    auto* const row = new TwLayoutTop(switches);
+    for (int i = 0; i < BandPoint::MaxHarmonics; ++i) {
+        auto* const box =
+            new TwCheckBox(switches, TwString::FromInt64(i), MakeLabel(""),
+                           LinkGuardedAs<int32_t>(*panel, band_.HarmonicEnabled[i], equalizer_.Lock));
+        if (i == 0)
+            box->SetHelpText(
+                Translate("<name>Harmonics checkboxes</name> are useful to manually turn on/off particular "
+                          "harmonics."));
+        box->OnNotify.Connect<&TwEqualizerBandWindow::OnChanged>(this);
+        row->AppendControl(box);
+    }
+    AddControlWithLabel(panel, MakeLabel("Harmonics"), switches);
+}
+
+void TwEqualizerBandWindow::Actualise() {
+    for (TwControlValue* value : values_) value->Actualise();
+    order_->Actualise();
+    for (int i = 0; i < TypeCount; ++i) {
+        types_[i]->SetSwitched(i == band_.Type);
+        if (band_.Order == shownOrder_) continue; // their texts are the same
+        const auto type = TwAudioFilters::FilterType(i);
+        auto content = TwContent::Create();
+        const auto document = TwSTML::FromMarkup(TwString("<tr><td autosize=1><img number=0><td><b>") +
+                                                 GetFilterTypeDisplayName(type, band_.Order + 1, "<p><i>"));
+        document->RegisterImage(0, pictures_[i]);
+        content->document = document;
+        types_[i]->SetContent(content);
+    }
+    shownOrder_ = band_.Order;
+    const Type& type = Types[band_.Type];
+    order_->SetEnabled(type.hasOrder);
+    gain_->SetEnabled(type.hasGain);
+    q_->SetEnabled(type.hasQ);
+}
+
+template<class Change> void TwEqualizerBandWindow::Edit(const Change& change) {
+    editor_.Edit([&](TwEqualizerProcessor&) { change(band_); });
+}
+
+void TwEqualizerBandWindow::OnChanged(const TwOnNotifyParams&) {
+    Edit([](BandPoint&) {});
+}
+
+void TwEqualizerBandWindow::OnInvertGain(const TwOnItemParams<TwCaptionButton*>&) {
+    Edit([](BandPoint& band) { band.Gain = 0 - band.Gain; }); // 0 keeps its sign
+}
+
+void TwEqualizerBandWindow::OnClipboard(const TwOnItemParams<TwCaptionButton*>& params) {
+    params.item->GetName() == "copy" ? Copy() : tasks_.Start(Paste());
+}
+
+void TwEqualizerBandWindow::Copy() {
+    TwXMLItem document{TwString(BandPoint::DocumentName)};
+    band_.Store({true, &document});
+    CopyToClipboard(GetGui(), BandPoint::DocumentName, document);
+}
+
+TwTask<> TwEqualizerBandWindow::Paste() {
+    TwXMLItem document = co_await ReadClipboardItem(GetGui(), BandPoint::DocumentName);
+    BandPoint pasted = band_;
+    pasted.Store({false, &document});
+    pasted.Clamp();
+    Edit([&](BandPoint& band) { band = pasted; });
+}

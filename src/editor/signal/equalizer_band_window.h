@@ -1,0 +1,53 @@
+#pragma once
+
+#include "dsp/equalizer/equalizer.h"
+#include "editor/signal/setting_rows.h"
+#include "gui/core/window.h"
+#include "gui/system/task.h"
+
+#include <array>
+
+class TwButton;
+class TwEqualizerEditor;
+class TwPanel;
+class TwSwitcher;
+
+/// All that can be set for one band of an equalizer. Changes are heard at once.
+class TwEqualizerBandWindow : public TwWindow {
+public:
+    /// `editor` shows the equalizer and hears of the changes.
+    TwEqualizerBandWindow(TwEqualizerEditor& editor, TwEqualizerProcessor& equalizer, int band);
+
+    /// After the band has changed elsewhere.
+    void Actualise();
+
+private:
+    static constexpr int TypeCount = BandPoint::MaxType + 1;
+
+    void AddTypes();
+    void AddGeneral(int band);
+    void AddHarmonics();
+    TwPanel* AddPanel(const char* name, const char* caption, const char* help);
+    void AddClipboardButton(const char* name, TwStdIcon icon);
+    TwControlValue* AddValue(TwPanel* panel, const char* name, const char* caption, const char* help,
+                             std::unique_ptr<TwValue> value);
+    template<class Change> void Edit(const Change& change);
+    void OnChanged(const TwOnNotifyParams&);
+    void OnLinearChanged(const TwOnItemParams<TwCaptionButton*>&) { OnChanged({}); }
+    void OnInvertGain(const TwOnItemParams<TwCaptionButton*>&);
+    void OnClipboard(const TwOnItemParams<TwCaptionButton*>& params);
+    void OnTypeDoubleClick(const TwOnClickParams&) { CloseWithOk(); }
+    void Copy();
+    TwTask<> Paste();
+
+    TwEqualizerEditor& editor_;
+    TwEqualizerProcessor& equalizer_;
+    BandPoint& band_;
+    std::array<TwButton*, TypeCount> types_;
+    std::array<std::shared_ptr<const TwBitmap>, TypeCount> pictures_;
+    std::vector<TwControlValue*> values_;
+    TwControlValue *gain_ = nullptr, *q_ = nullptr;
+    TwSwitcher* order_ = nullptr;
+    int shownOrder_ = -1;
+    TwTasks tasks_;
+};
