@@ -74,10 +74,12 @@ TwFileDialog::TwFileDialog(TwWindow& owner, const TwFileQuestion& question)
 
     Arrange();
     const int room = screen.bottom - screen.top + 1;
-    if (minimalSize.y <= room) return;
-    selector_->ReduceHeight(minimalSize.y - room);
-    Resize({GetSize().x, room});
-    InvalidateMinimalSize();
+    if (minimalSize.y > room) {
+        selector_->ReduceHeight(minimalSize.y - room);
+        Resize({GetSize().x, room});
+        InvalidateMinimalSize();
+    }
+    selector_->RevealFolder();
 }
 
 TwFileDialog::~TwFileDialog() = default;

@@ -61,7 +61,13 @@ void TwFileSelector::SetFilter(const TwList<TwFileFilter, 2>* filter) {
 
 void TwFileSelector::ChangeToFolder(const TwString& path) {
     tree_->SelectPath(path);
+    RevealFolder();
     Refresh({});
+}
+
+void TwFileSelector::RevealFolder() {
+    const int row = tree_->GetVisibleIndex(tree_->GetSelectedItem()) - tree_->minVisibleRows / 2;
+    if (TwTreeItem* const top = tree_->GetVisibleItemAt(std::max(row, 0))) tree_->SetTopItem(*top);
 }
 
 /// Whatever the tree tells, the files are only read anew when they are others.

@@ -20,6 +20,8 @@ public:
     /// Keeps the file that has the focus, if it can. The filter has to live on; null: all files.
     void SetFilter(const TwList<TwFileFilter, 2>* filter);
     void FocusFiles() { list_->SetFocus(); }
+    /// With the folders around the selected one. For a window that has just got its size.
+    void RevealFolder();
     /// For windows that are higher than the screen.
     void ReduceHeight(int excess);
 

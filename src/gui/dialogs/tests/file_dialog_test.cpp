@@ -118,6 +118,32 @@ TEST_F(FileDialogs, KeysChooseAFileToOpen) {
     EXPECT_EQ(answer, At("Whisper.vcp"));
 }
 
+TEST_F(FileDialogs, ClicksTakeTheNameAndDoubleClicksTheFile) {
+    std::optional<TwFileDialog> dialog;
+    TwModalValue result = TwModalValue::None;
+    {
+        const Gui::Door door(gui);
+        dialog.emplace(window, TwFileQuestion{.saves = true, .types = {{"Presets", "vcp"}}, .folder = root});
+        dialog->Show([&](TwModalValue value) { result = value; });
+    }
+    const auto& list = static_cast<TwFileListBox&>(*Find(*dialog, "FileList"));
+    const auto& name = static_cast<TwEdit&>(*Find(*dialog, "filename"));
+    const TwVector2DT<int> origin = list.GetWindowOrigin();
+    const TwRect row = list.GetItemRect(0);
+    const int x = origin.x + row.left + 5, y = origin.y + row.top + 5;
+    display.Click(x, y, 1);
+    gui.Pump();
+    EXPECT_EQ(name.GetText(), "Robot");
+    display.Click(x, y + row.bottom - row.top + 1, 1);
+    gui.Pump();
+    EXPECT_EQ(name.GetText(), "Whisper");
+    TwFile::Delete(At("Whisper.vcp")); // so that there is nothing to ask
+    display.Send({TwSystemEvent::LeftDoubleClick, x, y + row.bottom - row.top + 1}, 1);
+    gui.Pump();
+    EXPECT_EQ(result, TwModalValue::Ok);
+    EXPECT_EQ(dialog->GetFilePath(), At("Whisper.vcp"));
+}
+
 TEST_F(FileDialogs, TypedPathsLeadToFolders) {
     const Gui::Door door(gui);
     TwFileDialog dialog(window, {.saves = true, .folder = root});
