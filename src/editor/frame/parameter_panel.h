@@ -1,24 +1,12 @@
 #pragma once
 
+#include "editor/parameters/parameter_value.h"
 #include "effect/base/plugin.h"
 #include "gui/core/panels.h"
 
 #include <functional>
 #include <memory>
 #include <vector>
-
-/// The variable behind the control of a parameter: what the user sets goes to the effect and to the host, as
-/// if the host had changed it.
-class TwParameterLink {
-public:
-    explicit TwParameterLink(TwPluginParameter& parameter) : parameter_(parameter) {}
-
-    template<class T> explicit operator T() const { return static_cast<T>(parameter_.Get()); }
-    TwParameterLink& operator=(double value);
-
-private:
-    TwPluginParameter& parameter_;
-};
 
 /// Shows the parameters of an effect, arranged as their records say: one control for each, groups in panels
 /// of their own. What anybody else changes shows with the next pump.

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "effect/base/parameter.h"
+#include "values/value.h"
+
+/// The variable behind the control of a parameter: what the user sets goes to the effect and to the host, as
+/// if the host had changed it.
+class TwParameterLink {
+public:
+    explicit TwParameterLink(TwPluginParameter& parameter) : parameter_(parameter) {}
+
+    template<class T> explicit operator T() const { return static_cast<T>(parameter_.Get()); }
+    TwParameterLink& operator=(double value);
+
+private:
+    TwPluginParameter& parameter_;
+};
+
+/// What a control shows of a parameter, with its range, its scale and its texts. Of one without a value,
+/// null.
+std::unique_ptr<TwValue> CreateParameterValue(const TwPluginParameter& parameter, TwParameterLink& link);
