@@ -3,6 +3,7 @@
 #include "core/file.h"
 #include "core/formatter.h"
 #include "editor/frame/parameter_panel.h"
+#include "editor/modulation/modulator_window.h"
 #include "editor/modulation/multiparameter_window.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/side_layout.h"
@@ -53,7 +54,7 @@ TwFrameEditor::~TwFrameEditor() { DeleteWindow(); }
 void TwFrameEditor::DeleteWindow() {
     const Gui::Door door(gui_);
     gui_.Disconnect();
-    multiParameters_.clear();
+    DeleteDriverWindows();
     window_.reset();
 }
 
@@ -74,7 +75,7 @@ void TwFrameEditor::Rebuild() { rebuild_.Post(&gui_.events, {}); }
 
 void TwFrameEditor::OnRebuild(const TwOnNotifyParams&) {
     const bool wasOpen = window_ && window_->IsOpen();
-    multiParameters_.clear();
+    DeleteDriverWindows();
     window_.reset();
     pictures_.clear();
     const TwVector2DT<int> size = GetWindow().GetSize();
@@ -220,17 +221,25 @@ void TwFrameEditor::CreateContents(TwWindow& base) {
 }
 
 ModulationWindows TwFrameEditor::GetModulationWindows(TwWindow& window) {
-    const auto buildMultiParameter = [this, &window](int index) {
-        auto made = std::make_unique<MultiParameterWindow>(window, frame_, index, randomizeBank);
-        Refresh.Connect<&MultiParameterWindow::OnRefresh>(made.get());
-        multiParameters_[index] = std::move(made);
-        return multiParameters_[index].get();
+    const auto own = [this](std::unique_ptr<TwWindow>& place, auto made) {
+        using Made = typename decltype(made)::element_type;
+        Refresh.Connect<&Made::OnRefresh>(made.get());
+        place = std::move(made);
+        return place.get();
     };
-    multiParameters_.resize(std::size(frame_.multiParameters));
-    for (int i = 0; i < int(multiParameters_.size()); ++i)
+    const auto buildModulator = [this, &window, own](int index) {
+        return own(modulators_[index], std::make_unique<ModulatorWindow>(window, frame_, index));
+    };
+    const auto buildMultiParameter = [this, &window, own](int index) {
+        return own(multiParameters_[index],
+                   std::make_unique<MultiParameterWindow>(window, frame_, index, randomizeBank));
+    };
+    for (int i = 0; i < DriverCount; ++i) {
+        AddPicture(Format("Modulator {0}", i + 1), [=] { return buildModulator(i); });
         AddPicture(Format("Multiparameter {0}", i + 1), [=] { return buildMultiParameter(i); });
-
+    }
     ModulationWindows windows;
+    windows.openModulator = [=](int index) { buildModulator(index)->ShowWindow(); };
     windows.openMultiParameter = [=](int index) { buildMultiParameter(index)->ShowWindow(); };
     return windows;
 }

@@ -64,10 +64,15 @@ private:
     Window& GetWindow();
     void OnRebuild(const TwOnNotifyParams&);
 
+    void DeleteDriverWindows() {
+        for (int i = 0; i < DriverCount; ++i) modulators_[i].reset(), multiParameters_[i].reset();
+    }
     ModulationWindows GetModulationWindows(TwWindow& window);
 
     std::unique_ptr<Window> window_;
-    std::vector<std::unique_ptr<TwWindow>> multiParameters_; // those that were opened
+    // Those that were opened.
+    static constexpr int DriverCount = 4;
+    std::unique_ptr<TwWindow> modulators_[DriverCount], multiParameters_[DriverCount];
     TwPluginParameters* parameters_ = nullptr;
     uint32_t hostWindow_ = 0;
     bool isHostResizing_ = false;

@@ -19,7 +19,7 @@
 
 namespace {
 
-const TwString ClipboardFormat = "TarnwellMultiParameter";
+const TwString ClipboardFormat = "TarnwellMultiParameter", RootName = "MultiParameter";
 
 TwContent MakeText(const TwString& text) {
     return TwContentData::FromText(text, TwTextMiddle | TwTextSingleLine);
@@ -180,7 +180,7 @@ void MultiParameterWindow::EditInfo() {
 }
 
 void MultiParameterWindow::OnCopy(const TwOnItemParams<TwCaptionButton*>&) {
-    TwXMLItem copy(ClipboardFormat);
+    TwXMLItem copy(RootName);
     CopyDriver(frame_, parameter_, copy);
     CopyToClipboard(GetGui(), ClipboardFormat, copy);
 }

@@ -58,7 +58,7 @@ void TwScroller::OnResized() {
     };
     scroll(*horizontal_, size.x, container_->minimalSize.x, size.x, container_->scrollOffset.x);
     scroll(*vertical_, size.y, container_->minimalSize.y, size.y, container_->scrollOffset.y);
-    if (horizontal_->IsVisible() || vertical_->IsVisible()) SetChildSize(*container_, size);
+    SetChildSize(*container_, size);
 }
 
 TwVector2DT<int> TwScroller::GetContentMinimalSize() {

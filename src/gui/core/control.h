@@ -314,7 +314,7 @@ private:
     TwControlType controlType_ = TwControlType::Control;
     TwCaptionType captionType_ = TwCaptionType::None;
     TwStdFont font_ = TwStdFont::Normal;
-    uint8_t showHelp_ = 15;
+    uint8_t showHelp_ = 7; // windows have a help button, too
     bool visible_ = true, enabled_ = true, collapsed_ = false;
     TwString caption_, helpText_;
     TwSharedPtr<TwContentData> captionContent_;

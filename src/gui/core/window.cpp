@@ -11,6 +11,7 @@ TwWindow::TwWindow(Gui& gui, TwStyle& style, const TwString& name)
     tabStop = false;
     controlType_ = TwControlType::Window;
     captionType_ = TwCaptionType::Large;
+    showHelp_ = 15;
     style.OnChanged.Connect<&TwWindow::OnStyleChanged>(this);
     ended_.Connect<&TwWindow::FinishModal>(this);
 }

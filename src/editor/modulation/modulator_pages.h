@@ -1,0 +1,96 @@
+#pragma once
+
+#include "editor/parameters/parameter_value.h"
+#include "editor/signal/adsr_editor.h"
+#include "editor/signal/detector_window.h"
+#include "editor/signal/signal_generator_editor.h"
+#include "gui/core/panels.h"
+#include "plugin/frame/frame.h"
+
+class TwCheckBox;
+class TwScroller;
+class TwTabSet;
+
+/// How a modulator works: a tab and a page for each of its modes.
+class ModulatorPages : public TwContainer {
+public:
+    ModulatorPages(TwControl* parent, TwAudioEffectPluginToAudioPluginAdapter& frame, TwLFO& modulator,
+                   TwValueControlKind kind);
+    ~ModulatorPages() override;
+
+    /// Shows what others have changed.
+    void Actualise();
+    /// Once everything stands in its window: on a low screen the pages scroll.
+    void FitScreen();
+
+private:
+    using Parameter = TwLFOParameter;
+    struct Row {
+        Parameter::Index parameter;
+        const char *name, *caption, *help;
+    };
+    /// The parts of the oscillator's shape that a page projects onto.
+    struct Projection {
+        Parameter::Index phase, interval;
+        TwRelaxed<bool> TwLFO::*enabled;
+        const char* help;
+    };
+    /// Hosts know shorter times than the editor.
+    struct RMSLength {
+        explicit operator double() const { return parameter.Get(); }
+        RMSLength& operator=(double value);
+        TwPluginParameter& parameter;
+    };
+
+    TwContainer* AddPage(const char* name, const char* help);
+    TwPanel* AddPanel(TwControl* page, const char* name, const char* caption, const char* help);
+    /// With a button that switches what lies in the panel.
+    template<class Switch> void AddSwitch(TwPanel* panel, Switch& on, const char* help);
+    void AddGrid(TwControl* parent, int controls);
+    TwControlValue* AddValue(TwControl* parent, const Row& row);
+    TwControlValue* AddValue(TwControl* parent, const char* name, const char* caption, const char* help,
+                             std::unique_ptr<TwValue> value);
+    template<size_t Count> void AddValues(TwControl* parent, const Row (&rows)[Count]) {
+        for (const Row& row : rows) AddValue(parent, row);
+    }
+    TwParameterLink& Link(TwPluginParameter& parameter);
+    template<class Variable>
+    TwCheckBox* AddBox(TwControl* parent, const char* name, const char* text, const char* help, Variable& on);
+    void AddSideChainBox(TwControl* page);
+    void AddProjection(TwControl* page, const Projection& projection);
+
+    void AddNormalPage();
+    void AddSynchronization(TwControl* page);
+    void AddMIDIReset(TwControl* page);
+    void AddFollowerPage();
+    void AddEnvelopePage();
+    void AddRandomPage();
+    void AddPitchPage();
+    void OpenDetector();
+    void OnDetectorChanged(const TwOnNotifyParams&);
+    void OnChoice(const TwOnNotifyParams&) { ShowSwitches(); }
+    void OnSwitch(const TwOnItemParams<TwCaptionButton*>&) { ShowSwitches(); }
+    void ShowSwitches();
+
+    TwAudioEffectPluginToAudioPluginAdapter& frame_;
+    TwLFO& modulator_;
+    const TwValueControlKind kind_;
+    TwSynchronizer* const lock_ = &frame_.lockC;
+
+    TwTabSet* tabs_;
+    TwScroller* scroller_;
+    TwLayoutSwitch* pages_;
+    TwSignalGeneratorEditor* generator_;
+    TwADSREditor* envelope_;
+    std::vector<TwControlValue*> values_;
+    std::vector<TwControl*> free_;  // only without synchronization
+    std::vector<TwControl*> gated_; // only for envelopes that begin with the level
+    struct Switched {
+        TwPanel* panel;
+        std::function<bool()> isOn;
+    };
+    std::vector<Switched> switched_;
+    std::vector<std::unique_ptr<TwParameterLink>> links_; // outlive their controls
+    RMSLength rmsLength_;
+    std::unique_ptr<TwDynamicsProcessorAdvancedSettings> detector_;
+};

@@ -1,0 +1,114 @@
+#include "editor/modulation/modulator_window.h"
+
+#include "core/formatter.h"
+#include "editor/modulation/modulator_pages.h"
+#include "editor/modulation/target_panel.h"
+#include "gui/core/side_layout.h"
+#include "gui/dialogs/message_dialog.h"
+#include "gui/system/clipboard.h"
+#include "plugin/frame/driver_clipboard.h"
+#include "plugin/frame/preferences.h"
+#include "plugin/ui_link.h"
+
+namespace {
+const TwString ClipboardFormat = "TarnwellModulator", RootName = "Modulator";
+}
+
+ModulatorWindow::ModulatorWindow(TwWindow& owner, Frame& frame, int index)
+    : TwWindow(owner, Format("ModulatorEditor{0}", index + 1),
+               Translate("Modulator ") + TwString::FromInt32(index + 1)),
+      frame_(frame), index_(index), modulator_(frame.modulators[index]) {
+    saveSubControlState = false;
+    SetCaptionType(TwCaptionType::Normal);
+    minimalClientSize.x = 300;
+    AddCaptionButtons();
+
+    const auto kind = TwValueControlKind(TwPreferences::GetEditorMode(frame.defaultEditorMode));
+    pages_ = new ModulatorPages(this, frame, modulator_, kind);
+    targets_ = new TargetPanel(this, "LFOParameters", modulator_, TargetPanel::ListPlace::Above, kind);
+    targets_->layoutRatio.y = 100;
+    targets_->SetHelpText(
+        Translate("<name>Parameters panel</name> configures how the modulator assignes values "
+                  "to the target parameters."));
+    auto restore = std::make_unique<TwCaptionButton>(
+        "RestoreWhenDisabled",
+        TwContentData::FromText("Restore when disabled", TwTextMiddle | TwTextSingleLine));
+    restore->switchable = true;
+    restore->state = TwLinkedValue<bool>(&modulator_.restoreWhenDisabled);
+    restore->helpText = Translate(
+        "<name>Restore when disabled button</name> makes the LFO restore the original parameter values when "
+        "disabled by automation or modulation. When you switch it off yourself, it always does.");
+    targets_->AddCaptionButton(std::move(restore));
+
+    auto* const row = new TwLayoutHorizontal(this);
+    row->AppendControl(pages_);
+    row->AppendControl(targets_);
+    pages_->FitScreen();
+}
+
+ModulatorWindow::~ModulatorWindow() { DeleteChildren(); }
+
+void ModulatorWindow::AddCaptionButtons() {
+    const auto add = [&](const char* name, TwContent content) -> TwCaptionButton& {
+        auto button = std::make_unique<TwCaptionButton>(TwString::Literal(name), std::move(content));
+        TwCaptionButton& added = *button;
+        AddCaptionButton(std::move(button));
+        return added;
+    };
+    TwCaptionButton& random = add("random", MakeLabel("Random"));
+    random.separated = true;
+    random.helpText = Translate("<name>Random button</name> generates random settings. Like presets, they "
+                                "leave the list of parameters "
+                                "alone. Hold Shift to get back what was there before.");
+    random.OnClick.Connect<&ModulatorWindow::OnRandom>(this);
+    add("ModulatorCopy", IconContent(TwStdIcon::ClipboardCopy))
+        .OnClick.Connect<&ModulatorWindow::OnCopy>(this);
+    TwCaptionButton& paste = add("ModulatorPaste", IconContent(TwStdIcon::ClipboardPaste));
+    paste.separated = true;
+    paste.OnClick.Connect<&ModulatorWindow::OnPaste>(this);
+
+    const auto addSwitch = [&](const char* name, const char* text, TwRelaxed<bool>& on, const char* help) {
+        TwCaptionButton& button = add(name, MakeLabel(text));
+        button.switchable = true;
+        button.state = TwLinkedValue<bool>(&on);
+        button.helpText = Translate(TwString::Literal(help));
+    };
+    addSwitch(
+        "AutomationR", " R ", modulator_.automationRead,
+        "<name>R button</name> enables automation read. Record what the modulator does with the W button "
+        "first; then the host's automation takes its place.");
+    addSwitch("AutomationW", " W ", modulator_.automationWrite,
+              "<name>W button</name> enables automation write. The host records what the modulator does.");
+}
+
+void ModulatorWindow::Refresh() {
+    targets_->Refresh();
+    pages_->Actualise();
+}
+
+void ModulatorWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
+    if (params.item & (TwUILink::ModulatorEditors | TwUILink::Layout)) Refresh();
+}
+
+void ModulatorWindow::OnRandom(const TwOnItemParams<TwCaptionButton*>&) {
+    if (GetGui().GetPointer().state & TwSystemEvent::Shift) {
+        if (const auto before = std::move(beforeRandom_)) PasteDriver(frame_, modulator_, *before);
+    } else {
+        beforeRandom_ = std::make_unique<TwXMLItem>(RootName);
+        CopyDriver(frame_, modulator_, *beforeRandom_);
+        frame_.modulatorPresets.one[index_].Randomize();
+    }
+    Refresh();
+}
+
+void ModulatorWindow::OnCopy(const TwOnItemParams<TwCaptionButton*>&) {
+    TwXMLItem copy(RootName);
+    CopyDriver(frame_, modulator_, copy);
+    CopyToClipboard(GetGui(), ClipboardFormat, copy);
+}
+
+TwTask<> ModulatorWindow::Paste() {
+    TwXMLItem copy = co_await ReadClipboardItem(GetGui(), ClipboardFormat);
+    co_await RunOrReport(*this, [&] { PasteDriver(frame_, modulator_, copy); });
+    Refresh();
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "gui/core/window.h"
+#include "gui/system/task.h"
+#include "io/xml.h"
+#include "plugin/frame/frame.h"
+
+class ModulatorPages;
+class TargetPanel;
+
+/// Everything about one modulator: how it works, and the parameters that it moves.
+class ModulatorWindow : public TwWindow {
+public:
+    using Frame = TwAudioEffectPluginToAudioPluginAdapter;
+
+    ModulatorWindow(TwWindow& owner, Frame& frame, int index);
+    ~ModulatorWindow() override;
+
+    /// For `TwFrameEditor::Refresh`.
+    void OnRefresh(const TwOnItemParams<uint32_t>& params);
+
+private:
+    void AddCaptionButtons();
+    void Refresh();
+    void OnRandom(const TwOnItemParams<TwCaptionButton*>&);
+    void OnCopy(const TwOnItemParams<TwCaptionButton*>&);
+    void OnPaste(const TwOnItemParams<TwCaptionButton*>&) { tasks_.Start(Paste()); }
+    TwTask<> Paste();
+
+    Frame& frame_;
+    const int index_;
+    TwLFO& modulator_;
+    ModulatorPages* pages_;
+    TargetPanel* targets_;
+    std::unique_ptr<TwXMLItem> beforeRandom_;
+    TwTasks tasks_;
+};
