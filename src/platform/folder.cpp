@@ -86,6 +86,7 @@ std::string find(SpecialFolder which) {
     }
     case SpecialFolder::documents: return userFolder("XDG_DOCUMENTS_DIR", "/Documents");
     case SpecialFolder::desktop: return userFolder("XDG_DESKTOP_DIR", "/Desktop");
+    case SpecialFolder::pictures: return userFolder("XDG_PICTURES_DIR", "/Pictures");
     case SpecialFolder::fonts: return "/usr/share/fonts";
     case SpecialFolder::temporary: return folderFrom("TMPDIR", "/tmp");
     }

@@ -27,6 +27,7 @@ enum class SpecialFolder {
     sharedData, // the same for all users
     documents,
     desktop,
+    pictures,
     fonts,
     temporary
 };

@@ -28,6 +28,7 @@ public:
     ~TwSignalGeneratorEditor() override;
 
     void Actualise();
+    const HelpKind* GetHelpKind() const override;
 
     TwPresetManager presets;
 

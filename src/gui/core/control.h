@@ -175,6 +175,12 @@ public:
     virtual void Notify();
     virtual void NotifyValueChanged();
 
+    /// What is to be said about all controls of its kind, where gui/help does not know that already.
+    struct HelpKind {
+        const char *title, *description;
+    };
+    virtual const HelpKind* GetHelpKind() const { return nullptr; }
+
     // State that the window keeps in its file. Overrides call the base first.
     virtual bool SaveState(TwXMLItem& state);
     virtual void RestoreState(const TwXMLItem& state);
@@ -320,7 +326,7 @@ private:
     TwSharedPtr<TwContentData> captionContent_;
 };
 
-/// Tells whether a control is still there after code ran that may have deleted it. Lives on the stack.
+/// Tells whether a control is still there after code ran that may have deleted it.
 class TwControlWatch {
 public:
     explicit TwControlWatch(TwControl& control)

@@ -7,9 +7,13 @@
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/layout.h"
+#include "gui/dialogs/message_dialog.h"
 #include "gui/help/documentation.h"
 #include "gui/help/page.h"
+#include "io/memory_stream.h"
+#include "io/save_file.h"
 #include "module/module.h"
+#include "platform/folder.h"
 
 namespace {
 
@@ -35,6 +39,24 @@ void ShowInBrowser(TwControl& control) {
     const TwString file = CombinePaths(folder, name + "_documentation.htm");
     GenerateDocumentation(control, file);
     TwFile::ExecuteWWW(file);
+}
+
+/// Numbered; the last one is replaced when there are a hundred.
+void SaveScreenshot(TwWindow& window) {
+    try {
+        const TwString folder =
+            TwString::FromUtf8(platform::specialFolder(platform::SpecialFolder::pictures));
+        TwFile::CreatePath(folder);
+        TwString name = TwModule::Get()->name, file;
+        name.ReplaceNoCase("Tarnwell ", {});
+        for (int number = 0; number < 100 && (file.IsEmpty() || TwFile::Exists(file)); ++number)
+            file = CombinePaths(folder, name + TwString::FromInt32(number, 10, 2, u'0') + ".png");
+        TwMemoryStream picture;
+        window.TakePicture().SavePNG(picture);
+        SaveFile(file, picture);
+    } catch (const TwException& error) {
+        ReportError(window, error.message);
+    }
 }
 
 /// What is said about the buttons of a control and about all that lies in it.
@@ -101,7 +123,9 @@ void TwViewerWindow::AddButton(TwButton& button) {
 TwHelp::TwHelp(TwStyle& style) : style_(style) {
     style.onHelp = [this](TwControl& control, TwStyle::HelpRequest request) {
         if (request != TwStyle::HelpRequest::RightButton)
-            Show(control, request == TwStyle::HelpRequest::Button);
+            return Show(control, request == TwStyle::HelpRequest::Button);
+        constexpr uint8_t AllKeys = TwSystemEvent::Ctrl | TwSystemEvent::Alt | TwSystemEvent::Shift;
+        if ((control.GetGui().GetPointer().state & AllKeys) == AllKeys) SaveScreenshot(control.GetWindow());
     };
 }
 
@@ -118,24 +142,22 @@ void TwHelp::Show(TwControl& control, bool sayNone) {
     if (text.IsEmpty()) {
         if (sayNone)
             Open(control.GetWindow(),
-                 TwContentData::FromText(Translate("Sorry, no help is defined for this control."), 0), {},
-                 {});
+                 TwContentData::FromText(Translate("Sorry, no help is defined for this control."), 0), {});
         return;
     }
     const auto watch = std::make_shared<TwControlWatch>(*explained);
-    Open(control.GetWindow(), MarkupContent(text), {}, [this, explained, watch] {
+    Open(control.GetWindow(), MarkupContent(text), [explained, watch] {
         if (!*watch) return;
         try {
             ShowInBrowser(*explained);
         } catch (const TwException& error) {
-            Open(explained->GetWindow(), TwContentData::FromText(error.message, 0), Translate("Error"), {});
+            ReportError(explained->GetWindow(), error.message);
         }
     });
 }
 
-void TwHelp::Open(TwWindow& owner, TwContent content, const TwString& title,
-                  std::function<void()> showInBrowser) {
-    windows_.push_back(std::make_unique<TwViewerWindow>(owner, "help", std::move(content), title));
+void TwHelp::Open(TwWindow& owner, TwContent content, std::function<void()> showInBrowser) {
+    windows_.push_back(std::make_unique<TwViewerWindow>(owner, "help", std::move(content)));
     TwViewerWindow* const window = windows_.back().get();
     constexpr TwModalValue InBrowser = TwModalValue::Yes;
     if (showInBrowser) {

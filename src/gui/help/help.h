@@ -35,7 +35,7 @@ public:
 
 private:
     /// With a button for the web browser when that is wanted.
-    void Open(TwWindow& owner, TwContent content, const TwString& title, std::function<void()> showInBrowser);
+    void Open(TwWindow& owner, TwContent content, std::function<void()> showInBrowser);
 
     TwStyle& style_;
     std::vector<std::unique_ptr<TwViewerWindow>> windows_; // each opened from the one before it

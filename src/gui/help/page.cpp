@@ -228,6 +228,10 @@ void TwHelpPage::Add(const TwControl& control) {
             if (!line.applies || line.applies(control)) lines.push_back(Say(line.text));
         break;
     }
+    if (const TwControl::HelpKind* const kind = control.GetHelpKind()) {
+        title = Say(kind->title);
+        description = Say(kind->description);
+    }
     if (const auto* const editor = dynamic_cast<const TwGraphEditor*>(&control))
         for (const TwGraph* graph : editor->GetGraphs())
             for (const char* line : graph->GetHelpLines()) lines.push_back(Say(line));
