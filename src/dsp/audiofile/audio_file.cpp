@@ -20,17 +20,33 @@ Reader FindReader(const TwString& extension) {
     return nullptr;
 }
 
-TwAudioSample Read(Reader reader, const TwString& path) {
-    TwStdFileStream stream(path, TwStdFileStream::ForReading);
+using OnProgress = std::function<void(double share)>;
+
+class ObservedFile : public TwStdFileStream {
+public:
+    ObservedFile(const TwString& path, const OnProgress& onProgress)
+        : TwStdFileStream(path, ForReading), onProgress_(onProgress) {}
+
+    int Read(uint8_t* buffer, int size) override {
+        if (onProgress_) onProgress_(double(GetPosition()) / double(std::max<int64_t>(GetSize(), 1)));
+        return TwStdFileStream::Read(buffer, size);
+    }
+
+private:
+    const OnProgress& onProgress_;
+};
+
+TwAudioSample Read(Reader reader, const TwString& path, const OnProgress& onProgress) {
+    ObservedFile stream(path, onProgress);
     TwAudioSample sample;
     reader(sample, stream);
     return sample;
 }
 
-TwAudioSample ReadUnknown(const TwString& path) {
+TwAudioSample ReadUnknown(const TwString& path, const OnProgress& onProgress) {
     for (const Reader reader : {ReadWAV, ReadAIFF, ReadTAF, ReadFLAC, ReadMPEG}) {
         try {
-            return Read(reader, path);
+            return Read(reader, path, onProgress);
         } catch (const TwException&) {
             // Another format, then.
         }
@@ -40,9 +56,9 @@ TwAudioSample ReadUnknown(const TwString& path) {
 
 } // namespace
 
-void LoadAudioFile(TwAudioSample& sample, const TwString& path) {
+void LoadAudioFile(TwAudioSample& sample, const TwString& path, const OnProgress& onProgress) {
     const Reader reader = FindReader(TwFile::GetExtension(path));
-    TwAudioSample loaded = reader ? Read(reader, path) : ReadUnknown(path);
+    TwAudioSample loaded = reader ? Read(reader, path, onProgress) : ReadUnknown(path, onProgress);
     if (loaded.IsEmpty()) throw TwException("Empty audio file.");
     sample = std::move(loaded);
 }

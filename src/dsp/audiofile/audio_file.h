@@ -6,7 +6,12 @@
 #include "core/string.h"
 #include "dsp/audiofile/audio_sample.h"
 
+#include <functional>
+
 /// Reads a sound from a file: WAV, AIFF, FLAC, MPEG audio or TAF, our own format. The extension chooses the
 /// reader; files with an unknown one are tried with each. Throws `TwException` when no sound can be read, and
 /// then leaves `sample` as it was.
-void LoadAudioFile(TwAudioSample& sample, const TwString& path);
+///
+/// `onProgress` hears again and again which share has been read, and may throw to end it.
+void LoadAudioFile(TwAudioSample& sample, const TwString& path,
+                   const std::function<void(double share)>& onProgress = {});

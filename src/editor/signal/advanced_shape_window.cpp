@@ -1,5 +1,6 @@
 #include "editor/signal/advanced_shape_window.h"
 
+#include "editor/signal/sample_loading.h"
 #include "editor/signal/setting_rows.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/grid_layout.h"
@@ -36,6 +37,9 @@ TwSignalGeneratorEditorAdvanced::TwSignalGeneratorEditorAdvanced(TwWindow& owner
         "CustomSample", "Custom sample",
         "<name>Custom sample panel</name> contains paramters of the custom sample you can load and mix "
         "with the other sources.");
+    auto load = std::make_unique<TwCaptionButton>("Load", MakeLabel("Load sample"));
+    load->OnClick.Connect<&TwSignalGeneratorEditorAdvanced::OnLoadSample>(this);
+    customSample_->AddCaptionButton(std::move(load));
     AddSettingRows<Settings>(customSample_, TwValueControlKind::Tracker, SampleRows, generator,
                              generator.lock, add);
     TwPanel* const shape = AddPanel(
@@ -127,6 +131,15 @@ void TwSignalGeneratorEditorAdvanced::Actualise() {
 void TwSignalGeneratorEditorAdvanced::OnTransformSwitched(const TwOnItemParams<TwCaptionButton*>&) {
     Actualise();
     PostNotify();
+}
+
+void TwSignalGeneratorEditorAdvanced::OnLoadSample(const TwOnItemParams<TwCaptionButton*>&) {
+    tasks_.Start(
+        ChooseSample(*this, Translate("Load custom sample"), [this](TwAudioSample sample, const TwString&) {
+            generator_.SetCustomSample(sample);
+            Actualise();
+            PostNotify();
+        }));
 }
 
 void TwSignalGeneratorEditorAdvanced::OnCurveChanged(const TwOnNotifyParams&) {

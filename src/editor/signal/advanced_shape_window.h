@@ -2,6 +2,7 @@
 
 #include "dsp/generator/signal_generator.h"
 #include "editor/signal/step_sequencer_editor.h"
+#include "gui/system/task.h"
 
 class TwControlValue;
 class TwEnvelopeEditorControl;
@@ -31,6 +32,7 @@ private:
     void AddValue(TwControlValue* value);
     void OnValueChanged(const TwOnNotifyParams&) { PostNotify(); }
     void OnTransformSwitched(const TwOnItemParams<TwCaptionButton*>&);
+    void OnLoadSample(const TwOnItemParams<TwCaptionButton*>&);
     void OnCurveChanged(const TwOnNotifyParams&);
 
     TwSignalGenerator& generator_;
@@ -41,4 +43,5 @@ private:
         {&TwSignalGeneratorSettings::transform, &TwSignalGeneratorSettings::transformEnabled},
         {&TwSignalGeneratorSettings::amplitudeTransform,
          &TwSignalGeneratorSettings::amplitudeTransformEnabled}};
+    TwTasks tasks_;
 };

@@ -1,6 +1,7 @@
 #include "editor/signal/harmonics_window.h"
 
 #include "core/random.h"
+#include "editor/signal/sample_loading.h"
 #include "gui/controls/button.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/panels.h"
@@ -153,6 +154,11 @@ template<size_t Count> TwPanel* TwSignalGeneratorEditorHarmonicsGenerator::AddPa
 }
 
 void TwSignalGeneratorEditorHarmonicsGenerator::AddAnalyzer() {
+    auto* const file = new TwButton(analyzer_, "File", MakeLabel("Load file"));
+    file->SetHelpText(Translate("<name>Load file button</name> lets you select a sample file to analyzer."));
+    file->onClick = [this] { ChooseFile(); };
+    (new TwLayoutTop(analyzer_))->AppendControl(file);
+
     log_ = new TwMultiLineEdit(analyzer_, "Log");
     log_->SetReadOnly(true);
     log_->SetControlType(TwControlType::Panel);
@@ -206,6 +212,29 @@ void TwSignalGeneratorEditorHarmonicsGenerator::ShowSample() {
     const TwAudioSample& sample = generator_.GetSample();
     sample_.SetSample(sample.IsEmpty() ? nullptr : std::make_shared<TwAudioSample>(sample));
     Actualise();
+}
+
+void TwSignalGeneratorEditorHarmonicsGenerator::ChooseFile() {
+    tasks_.Start(ChooseSample(*this, Translate("Analyse audio file"),
+                              [this](TwAudioSample sample, const TwString& path) {
+                                  {
+                                      const TwLockGuard guard(generator_.lock);
+                                      generator_.sampleFilePath = path;
+                                  }
+                                  generator_.SetSample(std::move(sample));
+                                  generator_.MixHarmonics();
+                                  ShowSample();
+                                  PostNotify();
+                              }));
+}
+
+void TwSignalGeneratorEditorHarmonicsGenerator::LoadMissingSample() {
+    if (!generator_.GetSample().IsEmpty() || generator_.sampleFilePath.IsEmpty()) return;
+    tasks_.Start(
+        ReloadSample(*this, generator_.sampleFilePath, [this](TwAudioSample sample, const TwString&) {
+            generator_.SetSample(std::move(sample)); // the harmonics stay until something is changed
+            ShowSample();
+        }));
 }
 
 void TwSignalGeneratorEditorHarmonicsGenerator::OnParameterChanged(const TwOnNotifyParams&) {

@@ -5,6 +5,7 @@
 #include "gui/core/window.h"
 #include "gui/graphs/audio_image_graph.h"
 #include "gui/graphs/marker_graph.h"
+#include "gui/system/task.h"
 
 class TwGraphEditor;
 class TwMultiLineEdit;
@@ -17,6 +18,8 @@ public:
     TwSignalGeneratorEditorHarmonicsGenerator(TwWindow& owner, TwSignalGenerator& generator,
                                               TwValueControlKind kind);
 
+    /// Loads the sample that the generator names but does not have. For an open window.
+    void LoadMissingSample();
     /// After the generator has changed elsewhere.
     void Actualise();
 
@@ -27,6 +30,7 @@ private:
     void AddAnalyzer();
     TwGraphEditor* AddGraph(TwControl* parent, const char* name, const char* caption, const char* help);
     void DrawNewSeed();
+    void ChooseFile();
     void ShowSample();
     void OnParameterChanged(const TwOnNotifyParams&);
     void OnPositionChanged(const TwOnNotifyParams&);
@@ -39,4 +43,5 @@ private:
     TwAudioImageGraph sample_, period_;
     TwGraphEditor *sampleGraph_, *periodGraph_;
     TwMultiLineEdit* log_;
+    TwTasks tasks_;
 };

@@ -344,6 +344,7 @@ void TwSignalGeneratorEditor::OpenHarmonicsGenerator() {
         std::make_unique<TwSignalGeneratorEditorHarmonicsGenerator>(GetWindow(), generator_, kind_);
     harmonicsGenerator_->OnNotify.Connect<&TwSignalGeneratorEditor::OnChanged>(this);
     harmonicsGenerator_->ShowWindow();
+    harmonicsGenerator_->LoadMissingSample();
 }
 
 void TwSignalGeneratorEditor::EditSteps() {

@@ -1,0 +1,65 @@
+#include "editor/signal/sample_loading.h"
+
+#include "core/file.h"
+#include "dsp/audiofile/audio_file.h"
+#include "gui/dialogs/file_dialog.h"
+#include "gui/dialogs/message_dialog.h"
+#include "gui/dialogs/progress_window.h"
+
+namespace {
+
+/// Encoders put so much silence in front of the sound, which a single period cannot bear.
+constexpr int EncoderDelay = 1105;
+
+struct Loading {
+    TwAudioSample sample;
+    bool isCancelled = false;
+};
+
+void Load(Loading& loading, const TwString& path, TwProgress& progress) {
+    LoadAudioFile(loading.sample, path, [&](double share) {
+        loading.isCancelled = true; // when the next line throws
+        progress.Set(share * progress.maximum);
+        loading.isCancelled = false;
+    });
+    const int length = loading.sample.GetLength() - EncoderDelay;
+    if (!(TwFile::GetExtension(path).ToLower() == "mp3") || length < 1) return;
+    TwAudioSample trimmed;
+    trimmed.Create(loading.sample.GetChannels(), loading.sample.sampleRate, length, false);
+    for (int i = 0; i < trimmed.GetChannels(); ++i)
+        std::copy_n(loading.sample.GetChannel(i) + EncoderDelay, length, trimmed.GetChannel(i));
+    loading.sample = std::move(trimmed);
+}
+
+/// The error, or nothing.
+TwTask<TwString> LoadAndUse(TwWindow& owner, TwString path, UseSample use) {
+    const auto loading = std::make_shared<Loading>();
+    TwLongWork work{Translate("Loading audio file"),
+                    [=](TwProgress& progress) { Load(*loading, path, progress); }};
+    TwString error;
+    try {
+        co_await RunWithProgress(owner, std::move(work));
+        use(std::move(loading->sample), path);
+    } catch (const TwException& exception) {
+        if (!loading->isCancelled) error = exception.message;
+    }
+    co_return error;
+}
+
+} // namespace
+
+TwTask<> ChooseSample(TwWindow& owner, TwString title, UseSample use) {
+    TwFileQuestion question;
+    question.title = title;
+    question.name = "AudioFileAnalysis";
+    question.types.push_back({Translate("Audio files"), "wav;mp3;flac"});
+    const std::optional<TwString> path = co_await AskForFile(owner, std::move(question));
+    if (!path) co_return;
+    const TwString error = co_await LoadAndUse(owner, *path, std::move(use));
+    if (!error.IsEmpty()) co_await ShowError(owner, error);
+}
+
+TwTask<> ReloadSample(TwWindow& owner, TwString path, UseSample use) {
+    if (!TwFile::Exists(path)) co_return;
+    co_await LoadAndUse(owner, path, std::move(use));
+}

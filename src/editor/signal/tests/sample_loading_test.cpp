@@ -1,0 +1,70 @@
+#include "editor/signal/sample_loading.h"
+
+#include "core/file.h"
+#include "editor/signal/tests/signal_window.h"
+
+#include <chrono>
+#include <cstring>
+#include <fstream>
+#include <thread>
+
+namespace {
+
+class SampleLoading : public SignalWindow {
+protected:
+    SampleLoading() {
+        gui.Connect();
+        window.OpenInside(1);
+        char folder[] = "/tmp/ombrel-sample-XXXXXX";
+        path = std::string(mkdtemp(folder)) + "/sound.wav";
+    }
+    void Write(int frames) {
+        struct Header {
+            char riff[4] = {'R', 'I', 'F', 'F'};
+            uint32_t size = 0;
+            char wave[8] = {'W', 'A', 'V', 'E', 'f', 'm', 't', ' '};
+            uint32_t formatSize = 16;
+            uint16_t tag = 1, channels = 1;
+            uint32_t rate = 44100, bytesPerSecond = 88200;
+            uint16_t frame = 2, bits = 16;
+            char data[4] = {'d', 'a', 't', 'a'};
+            uint32_t dataSize = 0;
+        } header;
+        header.dataSize = uint32_t(frames * 2);
+        header.size = header.dataSize + 36;
+        std::ofstream file(path, std::ios::binary);
+        file.write(reinterpret_cast<const char*>(&header), sizeof header);
+        file.write(std::string(size_t(frames) * 2, '\x40').data(), frames * 2);
+    }
+    void Load() {
+        tasks.Start(
+            ReloadSample(window, TwString::FromUtf8(path),
+                         [&](TwAudioSample sample, const TwString&) { length = sample.GetLength(); }));
+        for (int i = 0; i < 500 && !tasks.IsEmpty(); ++i) {
+            gui.Pump();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        EXPECT_TRUE(tasks.IsEmpty());
+    }
+
+    std::string path;
+    int length = -1;
+    TwTasks tasks; // goes first
+};
+
+TEST_F(SampleLoading, HappensBesideTheWindow) {
+    Write(30000);
+    Load();
+    EXPECT_EQ(length, 30000);
+}
+
+TEST_F(SampleLoading, WhatIsNoSoundChangesNothing) {
+    std::ofstream(path) << "no sound at all";
+    Load();
+    EXPECT_EQ(length, -1);
+    std::remove(path.c_str());
+    Load();
+    EXPECT_EQ(length, -1);
+}
+
+} // namespace

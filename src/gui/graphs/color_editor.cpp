@@ -1,0 +1,294 @@
+#include "gui/graphs/color_editor.h"
+
+#include "gui/controls/standard_buttons.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/grid_layout.h"
+#include "gui/core/side_layout.h"
+#include "gui/core/style.h"
+#include "gui/edit/edit.h"
+#include "gui/graphs/color_button.h"
+#include "gui/system/clipboard.h"
+#include "gui/values/value_kinds.h"
+#include "io/xml.h"
+#include "values/number.h"
+
+namespace {
+
+constexpr int Last = ColorField::Steps - 1;
+const TwString ClipboardFormat = "TarnwellColor";
+
+constexpr const char* Palette[] = {"808080", "FF0000", "FFFF00", "00FF00", "00FFFF", "0000FF",
+                                   "FF00FF", "FFFFFF", "000000", "800000", "808000", "008000",
+                                   "008080", "000080", "800080", "404040"};
+
+TwContent MakeText(const char* text) {
+    return TwContentData::FromText(TwString::Literal(text), TwTextMiddle | TwTextSingleLine);
+}
+
+} // namespace
+
+// --- The field ---------------------------------------------------------------------------------------------
+
+TwColorEditorField::TwColorEditorField(TwControl* parent, const TwString& name) : TwControl(parent, name) {
+    SetControlType(TwControlType::NoBackground);
+    layoutRatio = {0, 0};
+    SetDefaultSize();
+    Update();
+}
+
+std::array<uint8_t*, 3> TwColorEditorField::GetNumbers(TwColor::HSV& numbers) const {
+    switch (field.strip) {
+    case ColorField::Channel::Hue: return {&numbers.saturation, &numbers.value, &numbers.hue};
+    case ColorField::Channel::Saturation: return {&numbers.hue, &numbers.value, &numbers.saturation};
+    default: return {&numbers.hue, &numbers.saturation, &numbers.value};
+    }
+}
+
+/// The square only changes with the number of the strip, and the other way round.
+void TwColorEditorField::Update() {
+    TwColor::HSV numbers = field.GetNumbers();
+    const auto now = GetNumbers(numbers), before = GetNumbers(drawn_);
+    const bool isAnother = square_.IsEmpty() || drawnStrip_ != field.strip;
+    if (isAnother || *now[2] != *before[2]) field.DrawSquare(square_);
+    if (isAnother || *now[0] != *before[0] || *now[1] != *before[1]) field.DrawStrip(strip_);
+    drawn_ = numbers;
+    drawnStrip_ = field.strip;
+    Invalidate();
+}
+
+void TwColorEditorField::Paint(TwDrawer& drawer) {
+    TwColor::HSV numbers = field.GetNumbers();
+    const auto [across, up, level] = GetNumbers(numbers);
+    drawer.BitBlt({0, 0, Last, Last}, square_, {}, 255, TwColorOp::Copy);
+    const TwVector2DT<int> point{*across, Last - *up};
+    const TwColor ground = square_.Source().Row(point.y)[point.x];
+    const bool isDark = (ground.red * 19595 + ground.green * 38469 + ground.blue * 7471) >> 16 < 128;
+    const uint8_t ring = isDark ? 255 : 0;
+    drawer.Circle(point, 4, {ring, ring, ring, 255}, TwColorOp::Alphablend);
+
+    drawer.BitBlt({Strip, 0, Strip + ColorField::StripWidth - 1, Last}, strip_, {}, 255, TwColorOp::Copy);
+    const int y = Last - *level;
+    for (const auto& [from, to] :
+         {std::pair(FirstTick, Strip - 1), {Strip + ColorField::StripWidth, LastTick}})
+        drawer.FillRectangle({from, y, to, y}, drawer.GetStdColor(TwStdColor::Shape), TwColorOp::Alphablend);
+}
+
+bool TwColorEditorField::OnSystemEvent(const TwSystemEvent& event) {
+    if (event.type == TwSystemEvent::LeftUp || event.type == TwSystemEvent::Hidden) isHeld_ = false;
+    if (event.type == TwSystemEvent::LeftDown) isHeld_ = true;
+    if (event.type != TwSystemEvent::LeftDown && event.type != TwSystemEvent::MouseMove)
+        return TwControl::OnSystemEvent(event);
+    if (!isHeld_) return true;
+    const TwVector2DT<int> point = ToControl(event);
+    TwColor::HSV numbers = field.GetNumbers();
+    const auto [across, up, level] = GetNumbers(numbers);
+    const auto y = uint8_t(Last - std::clamp(point.y, 0, Last));
+    if (point.x < FirstTick) {
+        *across = uint8_t(std::clamp(point.x, 0, Last));
+        *up = y;
+    } else {
+        *level = y;
+    }
+    field.SetNumbers(numbers);
+    Update();
+    PostNotify();
+    return true;
+}
+
+// --- The editor --------------------------------------------------------------------------------------------
+
+TwColorEditor::TwColorEditor(TwControl* parent, const TwString& name, const TwLinkedValue<TwColor>& color,
+                             TwControl* captionOwner)
+    : TwPanel(parent, name),
+      presets("twcolor",
+              {.save = [this](TwXMLItem& preset) { preset.SetAttribute("value", FormatColor(GetColor())); },
+               .load =
+                   [this](TwXMLItem& preset) {
+                       SetColor(TwColor::FromHexString(preset.GetAttribute("value")));
+                       PostNotify();
+                       return true;
+                   },
+               .named = false},
+              currentPreset_),
+      color_(color) {
+    saveSubControlState = false;
+    AddCaptionButtons(captionOwner ? *captionOwner : *this);
+    AddPalette();
+    field_ = new TwColorEditorField(this, "field");
+    field_->OnNotify.Connect<&TwColorEditor::OnFieldChanged>(this);
+    (new TwLayoutLeft(this))->AppendControl(field_);
+    AddChannels();
+    SetColor(color.isSet ? color.Get() : TwColor{255, 255, 255, 255});
+}
+
+void TwColorEditor::AddCaptionButtons(TwControl& owner) {
+    const auto add = [&](const char* name, TwContent content) -> TwCaptionButton& {
+        auto button = std::make_unique<TwCaptionButton>(TwString::Literal(name), std::move(content));
+        button->OnClick.Connect<&TwColorEditor::OnCaptionButton>(this);
+        TwCaptionButton& added = *button;
+        owner.AddCaptionButton(std::move(button));
+        return added;
+    };
+    add("copy", IconContent(TwStdIcon::ClipboardCopy));
+    add("paste", IconContent(TwStdIcon::ClipboardPaste));
+    TwCaptionButton& random = add("Random", MakeText("Random"));
+    random.helpText =
+        Translate("<name>Random button</name> generates random settings using existing presets.");
+    random.separated = true;
+}
+
+void TwColorEditor::OnCaptionButton(const TwOnItemParams<TwCaptionButton*>& params) {
+    const TwString& name = params.item->GetName();
+    if (name == "Random") presets.Randomize();
+    if (name == "paste") tasks_.Start(Paste());
+    if (!(name == "copy")) return;
+    TwXMLItem document{TwString("TwColor")};
+    document.text = FormatColor(GetColor());
+    CopyToClipboard(GetGui(), ClipboardFormat, document);
+}
+
+TwTask<> TwColorEditor::Paste() {
+    const TwXMLItem document = co_await ReadClipboardItem(GetGui(), ClipboardFormat);
+    SetColor(TwColor::FromHexString(document.text));
+    PostNotify();
+}
+
+void TwColorEditor::AddPalette() {
+    auto* const grid = new TwLayoutGrid(this, 8);
+    for (const char* text : Palette) {
+        const TwColor color = TwColor::FromHexString(TwString::Literal(text));
+        auto* const button = new TwColorButton(this, {}, color);
+        button->onClick = [this, color] {
+            SetColor(color);
+            PostNotify();
+        };
+        button->SetLeastSize();
+        grid->AppendControl(button);
+    }
+}
+
+void TwColorEditor::AddChannels() {
+    auto* const grid = new TwLayoutGrid(this, 2);
+    const auto addTracker = [&](const char* name, int32_t& number) {
+        auto value = std::make_unique<TwValueNumber<int32_t>>(&number, 0, Last);
+        value->defaultValue = 128;
+        value->increment = 1;
+        auto* const tracker = new TwTracker(this, TwString::Literal(name), std::move(value));
+        tracker->minimalClientSize.x = 128; // the number stands beside the bar
+        tracker->useParentHelp = true;
+        grid->AppendControl(tracker);
+        trackers_.push_back(tracker);
+        return tracker;
+    };
+    const auto getLabel = [](const char* name) { return TwString::Literal(name) + "label"; };
+    constexpr const char* Names[] = {"Red", "Green", "Blue", "Alpha", "Hue", "Saturation", "Value"};
+    for (int i = 0; i < 4; ++i) {
+        grid->AppendControl(new TwStatic(this, getLabel(Names[i]), MakeText(Names[i])));
+        addTracker(Names[i], channels_[i])->OnNotify.Connect<&TwColorEditor::OnChannelChanged>(this);
+    }
+    for (int i = 0; i < 3; ++i) {
+        const char* const name = Names[4 + i];
+        auto* const box =
+            new TwCheckBox(this, getLabel(name), MakeText(name), int32_t(i == int(field_->field.strip)));
+        box->layoutRatio.x = 0;
+        box->OnNotify.Connect<&TwColorEditor::OnModeChanged>(this);
+        strips_.Add(*box);
+        grid->AppendControl(box);
+        addTracker(name, numbers_[i])->OnNotify.Connect<&TwColorEditor::OnHSVChanged>(this);
+    }
+    hex_ = new TwEdit(this, "hex", {}, true);
+    hex_->OnEnter.Connect<&TwColorEditor::OnHexEntered>(this);
+    AddControlWithLabel(this, MakeText("Hex"), hex_);
+}
+
+TwColor TwColorEditor::GetColor() const {
+    return {uint8_t(channels_[2]), uint8_t(channels_[1]), uint8_t(channels_[0]), uint8_t(channels_[3])};
+}
+
+void TwColorEditor::SetColor(const TwColor& color) {
+    color_.Set(color);
+    channels_[0] = color.red, channels_[1] = color.green, channels_[2] = color.blue,
+    channels_[3] = color.alpha;
+    field_->field.SetColor(color);
+    field_->Update();
+    const TwColor::HSV& numbers = field_->field.GetNumbers();
+    numbers_[0] = numbers.hue, numbers_[1] = numbers.saturation, numbers_[2] = numbers.value;
+    for (TwTracker* tracker : trackers_) tracker->Actualise();
+    hex_->SetText(FormatColor(color));
+    Invalidate();
+}
+
+void TwColorEditor::OnChannelChanged(const TwOnNotifyParams&) {
+    SetColor(GetColor());
+    PostNotify();
+}
+
+void TwColorEditor::OnHSVChanged(const TwOnNotifyParams&) {
+    field_->field.SetNumbers({uint8_t(numbers_[0]), uint8_t(numbers_[1]), uint8_t(numbers_[2])});
+    OnFieldChanged({});
+}
+
+void TwColorEditor::OnFieldChanged(const TwOnNotifyParams&) {
+    TwColor color = field_->field.GetColor();
+    color.alpha = GetColor().alpha;
+    SetColor(color);
+    PostNotify();
+}
+
+void TwColorEditor::OnModeChanged(const TwOnNotifyParams&) {
+    const TwCheckBox* const box = strips_.GetSelected();
+    if (!box) return;
+    field_->field.strip = box->GetName() == "Huelabel"          ? ColorField::Channel::Hue
+                          : box->GetName() == "Saturationlabel" ? ColorField::Channel::Saturation
+                                                                : ColorField::Channel::Value;
+    field_->Update();
+}
+
+void TwColorEditor::OnHexEntered(const TwOnNotifyParams&) {
+    SetColor(TwColor::FromHexString(hex_->GetText()));
+    PostNotify();
+}
+
+TwVector2DT<int> TwColorEditor::GetContentMinimalSize() {
+    return {GetStyle().ScaleX(32), GetStyle().ScaleY(32)};
+}
+
+void TwColorEditor::Paint(TwDrawer& drawer) {
+    drawer.FillRectangle(GetContentRect(), GetColor(), TwColorOp::Alphablend);
+}
+
+bool TwColorEditor::SaveState(TwXMLItem& state) {
+    TwPanel::SaveState(state);
+    state.SetAttribute("color", FormatColor(GetColor()));
+    return true;
+}
+
+void TwColorEditor::RestoreState(const TwXMLItem& state) {
+    TwPanel::RestoreState(state);
+    if (saveSubControlState)
+        SetColor(TwColor::FromHexString(state.GetAttribute("color", FormatColor(GetColor()))));
+}
+
+// --- The window --------------------------------------------------------------------------------------------
+
+TwColorWindow::TwColorWindow(TwWindow& owner, const TwString& name, const TwColor& color)
+    : TwWindow(owner, name, Translate("Select a color")) {
+    saveSubControlState = false;
+    SetCaptionType(TwCaptionType::Normal);
+    auto* const bottom = new TwLayoutBottom(this);
+    for (const auto& [id, icon, result] : {std::tuple("buttonok", TwStdIcon::Ok, TwModalValue::Ok),
+                                           {"buttoncancel", TwStdIcon::Cancel, TwModalValue::Cancel}}) {
+        auto* const button = new TwButton(this, TwString::Literal(id), IconContent(icon));
+        button->modalValue = result;
+        bottom->AppendControl(button);
+    }
+    editor_ = new TwColorEditor(this, "editor", color, this);
+    editor_->OnNotify.Connect<&TwColorWindow::OnColorChanged>(this);
+    SetClientControl(editor_);
+}
+
+std::shared_ptr<const TwBitmap> DrawColorPreset(const TwXMLItem& preset, const TwControl& control) {
+    const TwStyle& style = control.GetStyle();
+    return std::make_shared<TwBitmap>(TwVector2DT<int>{style.ScaleX(48), style.ScaleY(24)}, false,
+                                      TwColor::FromHexString(preset.GetAttribute("value")));
+}
