@@ -183,6 +183,7 @@ TwTask<> RunWithProgress(TwWindow& owner, TwLongWork work) {
     while (!worker.IsDone())
         co_await TwAnswer<TwModalValue>([&](TwAnswer<TwModalValue>::Then then) {
             if (work.blocksOwner ? window.Show(then) : window.ShowWindow(then)) return;
+            progress.Cancel(); // without a screen nobody could
             worker.WaitForEnd();
             then(TwModalValue::None);
         });

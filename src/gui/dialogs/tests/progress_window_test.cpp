@@ -111,6 +111,14 @@ TEST_F(LongWork, WaitsForTheQuestionWhetherToCancel) {
     EXPECT_EQ(outcome, "Processing has been cancelled.");
 }
 
+TEST_F(LongWork, NeverHoldsAHostWithoutAScreen) {
+    gui.Disconnect();
+    Start([&](TwProgress& progress) {
+        for (;; TwThread::Sleep(1)) progress.CheckCancelled();
+    });
+    EXPECT_EQ(outcome, "Processing has been cancelled.");
+}
+
 TEST_F(LongWork, EndsWhenTheEditorCloses) {
     std::atomic<bool> isRunning = true;
     Start([&](TwProgress& progress) {
