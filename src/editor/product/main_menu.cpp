@@ -4,6 +4,7 @@
 #include "core/formatter.h"
 #include "editor/product/service_task.h"
 #include "editor/product/settings_window.h"
+#include "editor/product/style_window.h"
 #include "gui/dialogs/message_dialog.h"
 #include "io/http_stream.h"
 #include "plugin/frame/preferences.h"
@@ -67,9 +68,15 @@ constexpr Entry Entries[] = {
 } // namespace
 
 MainMenu::MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffectPlugin& plugin,
-                   const Windows& windows)
-    : editor_(editor), window_(window), plugin_(plugin), windows_(windows) {
+                   ProductStyle& style, const Windows& windows)
+    : editor_(editor), window_(window), plugin_(plugin), style_(style), windows_(windows) {
     editor.AddPicture(Translate("Settings"), [this] { return MakeSettings(); });
+    editor.AddPicture(Translate("Style configuration"), [this] { return MakeStyles(); });
+}
+
+TwWindow* MainMenu::MakeStyles() {
+    styles_ = std::make_unique<StyleWindow>(window_, style_);
+    return styles_.get();
 }
 
 TwWindow* MainMenu::MakeSettings() {
@@ -97,7 +104,7 @@ void MainMenu::Open(TwControl& at) {
                                             command == WriteMail ? services.contactAddress : services.host);
         TwMenuItem& item = menu_->AddItem(isMode ? title : Translate(title), description, command, icon);
         if (command == MIDISettings) item.enabled = windows_.openMIDISettings != nullptr;
-        if (command == Style || command == WriteNote) item.enabled = false;
+        if (command == WriteNote) item.enabled = false;
     }
     menu_->Open(at, [this](int command) { tasks_.Start(Run(command)); });
 }
@@ -116,6 +123,7 @@ TwTask<> MainMenu::Execute(int command) {
     const TwServiceSettings& services = ServiceSettings();
     switch (command) {
     case Settings: MakeSettings()->ShowWindow(); break;
+    case Style: MakeStyles()->Show(); break;
     case MIDISettings: windows_.openMIDISettings(); break;
     case SetSize: {
         const TwVector2DT<int> size = window_.GetSize();

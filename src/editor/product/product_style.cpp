@@ -67,15 +67,14 @@ void ProductStyle::Load(const TwXMLItem& settings) {
 }
 
 void ProductStyle::Share() {
-    TwXMLItem settings("StyleConfiguration");
-    style.SaveSettings(settings);
-    {
-        const TwLockGuard guard(lock);
-        shared = std::make_unique<TwXMLItem>(settings);
-        revision_ = ++sharedRevision;
-    }
-    settings.SaveToFile(GetSettingsPath(), false);
+    auto settings = std::make_unique<TwXMLItem>("StyleConfiguration");
+    style.SaveSettings(*settings);
+    const TwLockGuard guard(lock);
+    shared = std::move(settings);
+    revision_ = ++sharedRevision;
 }
+
+void ProductStyle::Save() { GetSettings().first.SaveToFile(GetSettingsPath(), false); }
 
 bool ProductStyle::Update() {
     if (revision_ == sharedRevision) return false;

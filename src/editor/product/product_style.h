@@ -15,9 +15,10 @@ public:
 
     TwTexturedStyle style;
 
-    /// After the user has changed this one: the others follow, and the file remembers it. Throws when the
-    /// file cannot be written.
+    /// After the user has changed this one: the others follow.
     void Share();
+    /// For the next start of the program. Throws when the file cannot be written.
+    void Save();
     /// Follows the others; cheap when there is nothing new. True when the look has changed.
     bool Update();
 

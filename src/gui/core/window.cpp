@@ -118,6 +118,7 @@ void TwWindow::LayoutWindow() {
     if (IsCollapsed()) collapsedSize_ = style_.GetCaptionFrameSize(*this);
     if (!minimalSizesDone_) {
         minimalSizesDone_ = true;
+        scale_ = {style_.ScaleX(1000), style_.ScaleY(1000)};
         ResetStyleSizes();
         UpdateMinimalSizeRecursive();
         const uint8_t plasticity = GetPlasticity();
@@ -145,6 +146,18 @@ TwRect TwWindow::GetWorkArea() const {
 
 void TwWindow::OnSizeChanged() {
     if (paintingEnabled_) LayoutWindow();
+}
+
+/// What the user has made larger keeps its proportion; anything else is as small as it can be.
+void TwWindow::OnStyleChanged(const TwOnNotifyParams&) {
+    const TwVector2DT<int> scale{style_.ScaleX(1000), style_.ScaleY(1000)};
+    const auto follow = [](int length, int minimal, int from, int to) {
+        return length > minimal ? static_cast<int>(int64_t(length) * to / std::max(from, 1)) : 0;
+    };
+    if (minimalSizesDone_ && scale != scale_)
+        size_ = {follow(size_.x, minimalSize.x, scale_.x, scale.x),
+                 follow(size_.y, minimalSize.y, scale_.y, scale.y)};
+    InvalidateMinimalSize();
 }
 
 void TwWindow::InvalidateMinimalSize() {

@@ -160,13 +160,14 @@ private:
     void SaveStateFile();
     void LoadStateFile();
 
-    void OnStyleChanged(const TwOnNotifyParams&) { InvalidateMinimalSize(); }
+    void OnStyleChanged(const TwOnNotifyParams&);
 
     Gui& gui_;
     TwStyle& style_;
     Native native_;
     TwBitmap noPicture_;
     TwDrawerToTwBitmap measuringDrawer_{noPicture_};
+    TwVector2DT<int> scale_; // of the style, in thousandths, when it was measured
     TwWindow* owner_ = nullptr;
     std::vector<TwWindow*> ownedWindows_;
     std::vector<TwControl*> registeredControls_;
