@@ -67,6 +67,8 @@ private:
     const int mode_;
 };
 
+constexpr int RandomizeId = 101; // in the menu; lower ones are shapes
+
 constexpr SettingRow<Settings> DepthRows[] = {
     {{"EnvelopeDepth", "Custom shape", nullptr, ValueRow::Percents, 0, 1, 0}, &Settings::envelopeDepth},
     {{"StepDepth", "Step sequencer", nullptr, ValueRow::Percents, 0, 1, 0}, &Settings::stepDepth},
@@ -256,9 +258,23 @@ void TwSignalGeneratorEditor::Actualise() {
     for (TwControlValue* value : values_) value->Actualise();
     ReadHarmonics();
     UpdateModeControls();
+    if (customShape_ || steps_) {
+        const std::unique_ptr<Settings> settings = CopySettings();
+        if (customShape_) customShape_->GetGraph().SetEnvelope(settings->envelope);
+        if (steps_) steps_->SetSteps(*settings);
+    }
     if (advanced_) advanced_->Actualise();
     if (harmonicsGenerator_) harmonicsGenerator_->Actualise();
     Invalidate();
+}
+
+/// Those that windows work on by themselves.
+std::unique_ptr<TwSignalGeneratorSettings> TwSignalGeneratorEditor::CopySettings() const {
+    auto copy = std::make_unique<Settings>();
+    const TwLockGuard guard(generator_.lock);
+    copy->envelope = generator_.envelope;
+    TwStepSequencerEditor::CopySteps(generator_, *copy);
+    return copy;
 }
 
 void TwSignalGeneratorEditor::ReadHarmonics() {
@@ -317,8 +333,8 @@ void TwSignalGeneratorEditor::RandomizeHarmonics() {
 
 void TwSignalGeneratorEditor::EditCustomShape() {
     customShapeSteps_.reset();
-    customShape_ = std::make_unique<TwEnvelopeEditor>(GetWindow(), "signalenvelopeeditor",
-                                                      Translate("Edit signal shape"), generator_.envelope);
+    customShape_ = std::make_unique<TwEnvelopeEditor>(
+        GetWindow(), "signalenvelopeeditor", Translate("Edit signal shape"), CopySettings()->envelope);
     customShape_->OnNotify.Connect<&TwSignalGeneratorEditor::OnCustomShapeChanged>(this);
     customShapeSteps_ = std::make_unique<EnvelopeSteps>(customShape_->GetGraph());
     customShape_->Show();
@@ -348,7 +364,7 @@ void TwSignalGeneratorEditor::OpenHarmonicsGenerator() {
 }
 
 void TwSignalGeneratorEditor::EditSteps() {
-    steps_ = std::make_unique<TwStepSequencerEditor>(GetWindow(), "StepSequencerEditor", generator_);
+    steps_ = std::make_unique<TwStepSequencerEditor>(GetWindow(), "StepSequencerEditor", *CopySettings());
     steps_->OnNotify.Connect<&TwSignalGeneratorEditor::OnStepsChanged>(this);
     steps_->ShowWindow();
 }
@@ -365,13 +381,27 @@ void TwSignalGeneratorEditor::OnViewerRightClick(const TwOnClickParams&) {
     menu_ = std::make_unique<TwMenu>(*this);
     menu_->leastColumns = 2;
     constexpr ShapePicture picture{{54, 25}, 12, 12};
-    for (int i = 0; i < SignalShapeCount; ++i)
-        menu_->AddItem(TwString::Literal(SignalShapeNames[i]), i,
-                       picture.Draw({TwShapeLibrary::GetShape(i), TwShapeLibrary::ShapeLength}, *this));
-    menu_->OpenAtPointer([this](int type) {
+    for (int i = 0; i < SignalShapeCount; ++i) {
+        TwContent content =
+            PictureContent(picture.Draw({TwShapeLibrary::GetShape(i), TwShapeLibrary::ShapeLength}, *this));
+        content->hasText = true;
+        content->text = TwString::Literal(SignalShapeNames[i]);
+        content->textFlags = TwTextMiddle | TwTextSingleLine;
+        content->spacing = 6;
+        menu_->AddItem(std::move(content), i);
+    }
+    menu_->AddSeparator(); // two fill a row
+    menu_->AddSeparator();
+    menu_->AddItem(Translate("Randomize"), Translate("Generates random settings using presets."), RandomizeId,
+                   TwStdIcon::Process);
+    menu_->OpenAtPointer([this](int id) {
+        if (id == RandomizeId) {
+            presets.Randomize();
+            return;
+        }
         {
             const TwLockGuard guard(generator_.lock);
-            generator_.shape = type;
+            generator_.shape = id;
         }
         OnChanged();
     });

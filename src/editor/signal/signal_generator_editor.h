@@ -55,6 +55,7 @@ private:
 
     /// The generator has changed here.
     void OnChanged(const TwOnNotifyParams& = {});
+    std::unique_ptr<TwSignalGeneratorSettings> CopySettings() const;
     void ReadHarmonics();
     void UpdateModeControls();
     void SetMode(int mode);

@@ -148,6 +148,10 @@ void TwStepSequencerEditor::CopySteps(const Settings& from, Settings& to) {
 }
 
 void TwStepSequencerEditor::SetSteps(const Settings& steps) {
+    if (std::ranges::equal(steps.stepValues, steps_.stepValues) &&
+        std::ranges::equal(steps.stepTypes, steps_.stepTypes) && steps.stepCount == steps_.stepCount &&
+        steps.stepBaseLowest == steps_.stepBaseLowest)
+        return;
     CopySteps(steps, steps_);
     Update();
 }

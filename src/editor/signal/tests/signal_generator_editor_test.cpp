@@ -87,4 +87,26 @@ TEST_F(SignalGeneratorEditor, ThePhaseIsDragged) {
     }
 }
 
+TEST_F(SignalGeneratorEditor, WindowsOfItStayUsableBesideEachOther) {
+    for (TwControl* control : Get({"Trackers"}).GetChildren())
+        if (auto* const button = dynamic_cast<TwButton*>(control)) {
+            button->Click();
+            gui.Pump();
+        }
+    GetButton(2).Click();
+    gui.Pump();
+    Get<TwButton>({"Generator"}).Click();
+    gui.Pump();
+    Get<TwButton>({"ModeHarmonics", "Random"}).Click();
+    gui.Pump();
+    // What presets and hosts change shows in all of them.
+    generator.stepCount = 5;
+    generator.skew = 0.5;
+    generator.envelope.points[0]->y = 0.5;
+    editor->Actualise();
+    EXPECT_EQ(generator.stepCount, 5);
+    delete editor;
+    gui.Pump();
+}
+
 } // namespace
