@@ -2,6 +2,7 @@
 
 #include "core/file.h"
 #include "core/formatter.h"
+#include "editor/product/note_window.h"
 #include "editor/product/service_task.h"
 #include "editor/product/settings_window.h"
 #include "editor/product/style_window.h"
@@ -104,7 +105,6 @@ void MainMenu::Open(TwControl& at) {
                                             command == WriteMail ? services.contactAddress : services.host);
         TwMenuItem& item = menu_->AddItem(isMode ? title : Translate(title), description, command, icon);
         if (command == MIDISettings) item.enabled = windows_.openMIDISettings != nullptr;
-        if (command == WriteNote) item.enabled = false;
     }
     menu_->Open(at, [this](int command) { tasks_.Start(Run(command)); });
 }
@@ -148,6 +148,7 @@ TwTask<> MainMenu::Execute(int command) {
         TwFile::ExecuteWWW(services.host + "/plugins/product.php?id=" + UrlEncode(plugin_.name));
         break;
     case OpenTutorials: TwFile::ExecuteWWW(services.host + "/audiotutorials/"); break;
+    case WriteNote: co_await WriteNoteToMaker(window_); break;
     case WriteMail: TwFile::ExecuteMail(services.contactAddress, plugin_.name); break;
     }
 }

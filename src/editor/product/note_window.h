@@ -1,0 +1,7 @@
+#pragma once
+
+#include "gui/core/window.h"
+#include "gui/system/task.h"
+
+/// Lets the user write to the maker, and sends it. A note that does not arrive can be sent again.
+TwTask<> WriteNoteToMaker(TwWindow& owner);
