@@ -13,6 +13,7 @@
 #include "gui/system/host_keys.h"
 #include "io/memory_stream.h"
 #include "io/save_file.h"
+#include "module/module.h"
 #include "plugin/automation.h"
 #include "plugin/frame/preferences.h"
 
@@ -221,18 +222,22 @@ void TwFrameEditor::CreateContents(TwWindow& base) {
 }
 
 ModulationWindows TwFrameEditor::GetModulationWindows(TwWindow& window) {
-    const auto own = [this](std::unique_ptr<TwWindow>& place, auto made) {
+    const auto own = [this](std::unique_ptr<TwWindow>& place, auto made, const char* help, int index) {
         using Made = typename decltype(made)::element_type;
+        made->SetHelpText(TwModule::Get()->LoadDocumentation(TwString::Literal(help)));
+        made->inDocumentation = index == 0; // the others are alike
         Refresh.Connect<&Made::OnRefresh>(made.get());
         place = std::move(made);
         return place.get();
     };
     const auto buildModulator = [this, &window, own](int index) {
-        return own(modulators_[index], std::make_unique<ModulatorWindow>(window, frame_, index));
+        return own(modulators_[index], std::make_unique<ModulatorWindow>(window, frame_, index), "FModulator",
+                   index);
     };
     const auto buildMultiParameter = [this, &window, own](int index) {
         return own(multiParameters_[index],
-                   std::make_unique<MultiParameterWindow>(window, frame_, index, randomizeBank));
+                   std::make_unique<MultiParameterWindow>(window, frame_, index, randomizeBank),
+                   "FMultiParameter", index);
     };
     for (int i = 0; i < DriverCount; ++i) {
         AddPicture(Format("Modulator {0}", i + 1), [=] { return buildModulator(i); });

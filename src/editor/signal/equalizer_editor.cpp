@@ -119,6 +119,19 @@ private:
     bool OnMove(const Event& event, TwVector2DT<int> at);
     bool OnDoubleClick(TwVector2DT<int> at);
     std::optional<TwStdCursor> GetCursor(const TwGraphEditor&, TwVector2DT<int> point) const override;
+    std::span<const char* const> GetHelpLines() const override {
+        static constexpr const char* lines[] = {
+            "<control>Left mouse button</control> can be used to drag a <i>point</i> or <i>point width</i>. "
+            "Hold "
+            "<control>Ctrl</control> for more accuracy. Hold <control>Shift</control> to keep X coordinate "
+            "and move "
+            "just with Y. Hold <control>Alt</control> to keep Y coordinate and move just with X.",
+            "<control>Left mouse button double-click</control> enables or disables the point.",
+            "<control>Mouse wheel</control> modifies a <i>point width</i>. Hold <control>Ctrl</control> for "
+            "more "
+            "accuracy."};
+        return lines;
+    }
     Info GetInfo(const TwGraphEditor& editor) const override;
     void AfterInput(TwGraphEditor&) override { editor_.Apply(); }
 

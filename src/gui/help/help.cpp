@@ -7,6 +7,7 @@
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/layout.h"
+#include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/message_dialog.h"
 #include "gui/help/documentation.h"
 #include "gui/help/page.h"
@@ -122,14 +123,33 @@ void TwViewerWindow::AddButton(TwButton& button) {
 
 TwHelp::TwHelp(TwStyle& style) : style_(style) {
     style.onHelp = [this](TwControl& control, TwStyle::HelpRequest request) {
-        if (request != TwStyle::HelpRequest::RightButton)
-            return Show(control, request == TwStyle::HelpRequest::Button);
-        constexpr uint8_t AllKeys = TwSystemEvent::Ctrl | TwSystemEvent::Alt | TwSystemEvent::Shift;
-        if ((control.GetGui().GetPointer().state & AllKeys) == AllKeys) SaveScreenshot(control.GetWindow());
+        // Whoever makes a manual holds all of these.
+        constexpr uint8_t Keys = TwSystemEvent::Ctrl | TwSystemEvent::Alt | TwSystemEvent::Shift;
+        const bool hasKeys = (control.GetGui().GetPointer().state & Keys) == Keys;
+        if (request == TwStyle::HelpRequest::RightButton) {
+            if (hasKeys) SaveScreenshot(control.GetWindow());
+        } else if (request == TwStyle::HelpRequest::Button && hasKeys) {
+            tasks_.Start(Generate(control));
+        } else {
+            Show(control, request == TwStyle::HelpRequest::Button);
+        }
     };
 }
 
 TwHelp::~TwHelp() { style_.onHelp = {}; }
+
+TwTask<> TwHelp::Generate(TwControl& control) {
+    const TwControlWatch watch(control);
+    TwFileQuestion question{Translate("Generate documentation"), "generatedocumentation", true};
+    question.types = {{Translate("HTM files"), "htm"}};
+    const std::optional<TwString> file = co_await AskForFile(control.GetWindow(), std::move(question));
+    if (!file || !watch) co_return;
+    try {
+        GenerateDocumentation(control, *file);
+    } catch (const TwException& error) {
+        ReportError(control.GetWindow(), error.message);
+    }
+}
 
 void TwHelp::Show(TwControl& control, bool sayNone) {
     std::erase_if(windows_, [](const auto& window) { return !window->IsOpen(); });

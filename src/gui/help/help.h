@@ -3,6 +3,7 @@
 #include "gui/core/content.h"
 #include "gui/core/style.h"
 #include "gui/core/window.h"
+#include "gui/system/task.h"
 
 class TwButton;
 
@@ -37,6 +38,9 @@ private:
     /// With a button for the web browser when that is wanted.
     void Open(TwWindow& owner, TwContent content, std::function<void()> showInBrowser);
 
+    TwTask<> Generate(TwControl& control);
+
     TwStyle& style_;
+    TwTasks tasks_;
     std::vector<std::unique_ptr<TwViewerWindow>> windows_; // each opened from the one before it
 };

@@ -3,6 +3,7 @@
 #include "gui/controls/check_grid.h"
 #include "gui/controls/progress_bar.h"
 #include "gui/controls/splitter.h"
+#include "gui/dialogs/file_selector.h"
 #include "gui/edit/combo_edit.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/graphs/zoomer.h"
@@ -204,6 +205,15 @@ constexpr Kind Kinds[] = {
      "Tab-set is typically used whereever there is too much to edit, but not enough space to fit. It can be "
      "also used to switch between possible alternatives.",
      TabSetLines},
+    {Is<TwFileSelector>,
+     "File selector",
+     "File selector contains a directory tree you use to move across the file system. In many cases the "
+     "range is "
+     "limited to a subtree to maintain better organisation. Next to the tree you can see list of files "
+     "present in "
+     "selected directory. There is a splitter between both of them you can use to change size of both of the "
+     "lists.",
+     {}},
     {Is<TwSplitter>, "Splitter", "Splitter is typically used to subdivide an area between multiple editors. ",
      SplitterLines},
     {Is<TwCheckGrid>, "Check grid", "Check grid controls a grid of on/off values.", CheckGridLines},

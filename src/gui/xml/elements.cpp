@@ -5,6 +5,7 @@
 #include "gui/core/grid_layout.h"
 #include "gui/core/panels.h"
 #include "gui/core/side_layout.h"
+#include "gui/dialogs/file_selector.h"
 #include "gui/edit/combo_edit.h"
 #include "gui/graphs/graph_editor.h"
 #include "gui/graphs/zoomer.h"
@@ -312,6 +313,12 @@ constexpr Element Elements[] = {
          return new TwFileListBox(&parent, name, false, true);
      },
      LoadAs<TwListBox, LoadList>},
+    {"fileselector",
+     {},
+     [](TwControl& parent, const TwString& name, const TwXMLItem&) -> TwControl* {
+         return new TwFileSelector(&parent, name, {}, true);
+     },
+     {}},
     {"grapheditor", {}, Make<TwGraphEditor>, {}},
 };
 

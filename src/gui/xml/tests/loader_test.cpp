@@ -48,9 +48,9 @@ TEST_F(Loader, BuildsAWindowOfEverything) {
              <switcher id="choice"><value type="checkboxstate" value="on"/></switcher></bottom>
         <left><listbox id="list" itemchecks="1" selected="1"><item text="a"/><item text="b" check="1"/></listbox>
              <treecontrol id="tree"><item text="root"><item text="leaf" selected="1"/></item></treecontrol></left>
-        <right><scrollbar/><zoomer/><filelistbox/><directorytree/></right>
+        <right><scrollbar/><zoomer/><filelistbox/><fileselector/><directorytree/></right>
         <corner/><overlay/><occupyborder x1="2"/><horizontal/>
-        <splitter id="splitter" clientlayout="1" columns="2"><panel caption="P" captiontype="small"><vertical>
+        <splitter id="halves" clientlayout="1" columns="2"><panel caption="P" captiontype="small"><vertical>
                  <tabset><items><item text="T"/></items></tabset><multilineedit/><progressbar twmax="10" value="5"/>
              </vertical></panel><grapheditor/></splitter>
         <container visible="0"><control posx="3"/></container><nothing/>
@@ -71,8 +71,8 @@ TEST_F(Loader, BuildsAWindowOfEverything) {
     EXPECT_EQ(list.GetFocusIndex(), 1);
     EXPECT_EQ(list.GetItem(1).GetCheck(), 1);
     EXPECT_EQ(Get<TwTreeControl>("tree").GetSelectedItem()->GetId(), TwString("leaf"));
-    EXPECT_EQ(window.GetClientControl(), &Get("splitter"));
-    const TwRect place = Get("splitter").GetRect();
+    EXPECT_EQ(window.GetClientControl(), &Get("halves"));
+    const TwRect place = Get("halves").GetRect();
     for (const char* name : {"go", "name", "combo", "interval", "knob", "list", "tree"}) {
         const TwRect shared = Get(name).GetRect().Intersect(place);
         EXPECT_TRUE(Get(name).IsShowing()) << name;
