@@ -258,13 +258,14 @@ void TwSignalGeneratorEditor::Actualise() {
     for (TwControlValue* value : values_) value->Actualise();
     ReadHarmonics();
     UpdateModeControls();
-    if (customShape_ || steps_) {
+    const auto isOpen = [](const auto& window) { return window && window->IsOpen(); };
+    if (isOpen(customShape_) || isOpen(steps_)) {
         const std::unique_ptr<Settings> settings = CopySettings();
         if (customShape_) customShape_->GetGraph().SetEnvelope(settings->envelope);
         if (steps_) steps_->SetSteps(*settings);
     }
-    if (advanced_) advanced_->Actualise();
-    if (harmonicsGenerator_) harmonicsGenerator_->Actualise();
+    if (isOpen(advanced_)) advanced_->Actualise();
+    if (isOpen(harmonicsGenerator_)) harmonicsGenerator_->Actualise();
     Invalidate();
 }
 
@@ -296,7 +297,7 @@ void TwSignalGeneratorEditor::ReadHarmonics() {
 }
 
 void TwSignalGeneratorEditor::UpdateModeControls() {
-    const int mode = generator_.mode;
+    const int mode = generator_.mode == Settings::Harmonics;
     for (int i = 0; i < Settings::ModeCount; ++i) modeButtons_[i]->SetSwitched(i == mode);
     if (!modePages_[mode]->IsVisible() || modePages_[1 - mode]->IsVisible())
         pages_->ShowOnly(modePages_[mode]);
