@@ -73,4 +73,21 @@ TEST_F(ADSREditor, DrawnCurvesAreHeardAndStay) {
     EXPECT_EQ(envelope.attackEnvelope.points[0]->y, 0.25);
 }
 
+TEST_F(ADSREditor, NarrowOnesNameEachValueInFull) {
+    const auto getLabel = [](TwControl& of) {
+        return Find<TwStatic>(of, {"EditorNormal", "AttackShapeLabel"}).GetContent()->text;
+    };
+    EXPECT_EQ(getLabel(*editor), "Shape");
+    TwWindow other(window, {}, {});
+    auto* const narrow = new TwADSREditor(&other, "Narrow", envelope, TwValueControlKind::Tracker,
+                                          {.graphBeside = true, .isNarrow = true, .captionOwner = &other});
+    EXPECT_EQ(getLabel(*narrow), "Attack shape");
+    other.SetClientControl(narrow);
+    other.ShowWindow();
+    gui.Pump();
+    EXPECT_EQ(other.GetCaptionButtons().size(), 1u);
+    const TwVector2DT<int> graph = Find(*narrow, {"EditorNormal", "envelope"}).GetWindowOrigin();
+    EXPECT_GT(graph.x, Find(*narrow, {"EditorNormal", "Attack"}).GetWindowOrigin().x);
+}
+
 } // namespace

@@ -1,10 +1,10 @@
 #include "editor/signal/sample_loading.h"
 
-#include "core/file.h"
+#include "dsp/audiofile/audio_file.h"
 #include "editor/signal/tests/signal_window.h"
 
 #include <chrono>
-#include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <thread>
 
@@ -15,9 +15,9 @@ protected:
     SampleLoading() {
         gui.Connect();
         window.OpenInside(1);
-        char folder[] = "/tmp/ombrel-sample-XXXXXX";
         path = std::string(mkdtemp(folder)) + "/sound.wav";
     }
+    ~SampleLoading() override { std::filesystem::remove_all(folder); }
     void Write(int frames) {
         struct Header {
             char riff[4] = {'R', 'I', 'F', 'F'};
@@ -47,6 +47,7 @@ protected:
         EXPECT_TRUE(tasks.IsEmpty());
     }
 
+    char folder[32] = "/tmp/ombrel-sample-XXXXXX";
     std::string path;
     int length = -1;
     TwTasks tasks; // goes first
@@ -65,6 +66,16 @@ TEST_F(SampleLoading, WhatIsNoSoundChangesNothing) {
     std::remove(path.c_str());
     Load();
     EXPECT_EQ(length, -1);
+}
+
+/// A period would begin with silence.
+TEST_F(SampleLoading, TheDelayOfEncodersIsCutOff) {
+    path = std::filesystem::path(TEST_DATA "/../../../../dsp/audiofile/mpeg/tests/data/layer3.mp3")
+               .lexically_normal();
+    TwAudioSample whole;
+    LoadAudioFile(whole, TwString::FromUtf8(path));
+    Load();
+    EXPECT_EQ(length, whole.GetLength() - 1105);
 }
 
 } // namespace
