@@ -65,7 +65,7 @@ TwDynamicsProcessorAdvancedSettings::TwDynamicsProcessorAdvancedSettings(
     AddEnvelopeDetector(left);
     AddEqualizer();
     columns->AppendControl(equalizer_);
-    UpdateEnabled();
+    Actualise();
 }
 
 TwPanel* TwDynamicsProcessorAdvancedSettings::AddPanel(TwControl* parent, const char* name,
@@ -109,7 +109,7 @@ void TwDynamicsProcessorAdvancedSettings::AddEnvelopeDetector(TwControl* parent)
     parent->SetClientControl(panel);
     for (int i = 0; i < 2; ++i) {
         const auto& names = StageNames[i];
-        auto* const mode = new TwSwitcher(
+        auto* const mode = stages_[i].modeSwitcher = new TwSwitcher(
             panel, TwString::Literal(names.mode),
             std::make_unique<TwValueEnum>(TwVocabularyOf<Processor::ModeNames>,
                                           LinkGuarded(*panel, stages_[i].mode, processor_.lock)));
@@ -147,16 +147,26 @@ void TwDynamicsProcessorAdvancedSettings::AddEqualizer() {
     equalizer_->SetClientControl(editor);
 }
 
-void TwDynamicsProcessorAdvancedSettings::UpdateEnabled() {
+void TwDynamicsProcessorAdvancedSettings::Actualise() {
     const auto pass = [](TwControl& control, bool isEnabled) {
         if (std::exchange(control.passesEnabled, isEnabled) != isEnabled) control.Relayout();
     };
-    for (const Stage& stage : stages_) pass(*stage.editor, stage.mode >= Processor::Custom);
+    for (const Stage& stage : stages_) {
+        stage.modeSwitcher->Actualise();
+        pass(*stage.editor, stage.mode >= Processor::Custom);
+        TwEnvelope shape;
+        {
+            const TwLockGuard guard(processor_.lock);
+            shape = stage.shape;
+        }
+        stage.editor->SetEnvelope(&shape);
+    }
     pass(*equalizer_, sideChain_.equalizerEnabled);
+    Invalidate(); // switches and bands
 }
 
 void TwDynamicsProcessorAdvancedSettings::OnChanged(const TwOnNotifyParams&) {
-    UpdateEnabled();
+    Actualise();
     PostNotify();
 }
 

@@ -6,6 +6,7 @@
 
 class TwEnvelopeEditorControl;
 class TwPanel;
+class TwSwitcher;
 
 /// How a level follower hears and moves. `OnNotify` tells of each change; whoever opened the window
 /// configures the follower then. What the equalizer does is heard already.
@@ -18,11 +19,15 @@ public:
                                         Processor& processor, TwFollowerSettings& follower,
                                         TwSideChainSettings& sideChain);
 
+    /// After the settings have changed elsewhere.
+    void Actualise();
+
 private:
     /// Of the attack or the release.
     struct Stage {
         int32_t& mode;
         TwEnvelope& shape;
+        TwSwitcher* modeSwitcher = nullptr;
         TwEnvelopeEditorControl* editor = nullptr;
         std::unique_ptr<EnvelopeSteps> steps = nullptr;
     };
@@ -31,7 +36,6 @@ private:
     void AddEnvelopeDetector(TwControl* parent);
     void AddEqualizer();
     TwPanel* AddPanel(TwControl* parent, const char* name, const char* caption);
-    void UpdateEnabled();
     void OnChanged(const TwOnNotifyParams&);
     void OnShapeChanged(const TwOnNotifyParams&);
     void OnEqualizerSwitched(const TwOnItemParams<TwCaptionButton*>&) { OnChanged({}); }

@@ -45,6 +45,12 @@ TEST_F(DetectorWindow, ShapesAreDrawnForCustomModes) {
     EXPECT_EQ(processor.attackShape.points[0]->y, 4);
     EXPECT_EQ(processor.releaseShape.points[0]->y, 1);
     EXPECT_EQ(changes, 2);
+    // Presets change all of it, too.
+    follower.attackMode = processor.Slow;
+    processor.releaseShape.points[0]->y = 2;
+    editor.Actualise();
+    EXPECT_FALSE(attack.GetGraphEditor().IsEnabledInTree());
+    EXPECT_EQ(release.GetEnvelope().points[0]->y, 2);
 }
 
 } // namespace
