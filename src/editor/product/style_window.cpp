@@ -3,9 +3,12 @@
 #include "core/exception.h"
 #include "core/words.h"
 #include "gui/controls/button.h"
+#include "gui/core/grid_layout.h"
 #include "gui/core/panels.h"
 #include "gui/core/side_layout.h"
 #include "gui/dialogs/message_dialog.h"
+#include "gui/graphs/color_button.h"
+#include "gui/graphs/color_editor.h"
 #include "gui/items/list_box.h"
 #include "gui/style/attributes.h"
 #include "gui/values/value_kinds.h"
@@ -31,6 +34,7 @@ StyleWindow::StyleWindow(TwWindow& owner, ProductStyle& style)
     column->AppendControl(warning);
     AddStyles();
     AddSizes();
+    AddColors();
 }
 
 void StyleWindow::AddButtons() {
@@ -92,12 +96,39 @@ void StyleWindow::AddSizes() {
     GetLayouts().back()->AppendControl(panel);
 }
 
+void StyleWindow::AddColors() {
+    auto* const panel = new TwPanel(this, "colors");
+    panel->SetCaption(Translate("Color settings"), TwCaptionType::Normal);
+    panel->layoutRatio.y = 0;
+    new TwLayoutGrid(panel, 4);
+    static constexpr const char* names[ColorCount] = {"General control background",
+                                                      "Control title background", "Background of editors",
+                                                      "Highlight of selectors"};
+    for (int i = 0; i < ColorCount; ++i) {
+        colors_[i] = style_.style.GetMainColor(i);
+        auto* const button =
+            new TwColorSelectButton(panel, "maincoloreditor" + TwString::FromInt32(i), &colors_[i]);
+        button->minimalClientSize = {72, 32};
+        button->enableSaveState = false;
+        button->SetHelpText(
+            Translate("<name>Color button</name> shows a color editor to configure particular color."));
+        button->OnNotify.Connect<&StyleWindow::OnChosen>(this);
+        AddControlWithLabel(
+            panel,
+            TwContentData::FromText(Translate(TwString::Literal(names[i])), TwTextMiddle | TwTextSingleLine),
+            button);
+    }
+    GetLayouts().back()->AppendControl(panel);
+}
+
 void StyleWindow::OnChosen(const TwOnNotifyParams&) {
     if (isHeld_) return;
     TwXMLItem settings("StyleConfiguration");
     style_.style.SaveSettings(settings);
     if (const TwItem* const chosen = styles_->GetFocusedItem())
         settings.SetAttribute("Style", chosen->GetId());
+    for (int i = 0; i < ColorCount; ++i)
+        settings.SetAttribute("maincolor" + TwString::FromInt32(i), FormatColor(colors_[i]));
     settings.SetDoubleAttribute("ResizeX", scaleX_);
     settings.SetDoubleAttribute("ResizeY", scaleY_);
     Apply(settings);

@@ -14,6 +14,7 @@ public:
 private:
     void AddStyles();
     void AddSizes();
+    void AddColors();
     void AddButtons();
     void OnChosen(const TwOnNotifyParams&);
     void Apply(const TwXMLItem& settings);
@@ -23,5 +24,7 @@ private:
     TwXMLItem before_;
     bool isChanged_ = false, isHeld_ = false;
     double scaleX_ = 1, scaleY_ = 1;
+    static constexpr int ColorCount = 4;
+    TwColor colors_[ColorCount];
     TwListBox* styles_ = nullptr;
 };
