@@ -17,6 +17,10 @@ using Access = TwAudioEffectPluginToAudioPluginAdapter::SettingsAccess;
 SettingsWindow::SettingsWindow(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin)
     : TwWindow(owner, "Settings", Translate("Settings")), plugin_(plugin) {
     saveSubControlState = false;
+    SetHelpText(Translate(
+        "<name>Settings</name> are what you choose once, for your host and your computer: which channels are "
+        "processed, how fine modulators and automation move, and what costs processor time. When the sound "
+        "crackles, save time here first."));
     SetCaptionType(TwCaptionType::Normal);
     auto* const scroller = new TwScroller(this, "contents", TwScroller::NoBars);
     SetClientControl(scroller);

@@ -48,6 +48,15 @@ bool ReplaceIcons(TwString& text, const std::function<TwString()>& replacement) 
     return found;
 }
 
+/// Without icons: they become words.
+TwString MakeInfo(const TwString& help) {
+    TwString text = ConvertHelpTextToHtml(help);
+    ReplaceIcons(text, [] { return TwString("the"); });
+    const TwString reference = "<span class=\"reference\">";
+    text.ReplaceNoCase("the " + reference + "the ", "the " + reference); // an article stood there already
+    return text;
+}
+
 TwString GetPathName(const TwControl& control) {
     constexpr int LongestName = 56;
     TwString path = control.GetParent() ? GetPathName(*control.GetParent()) : TwString();
@@ -116,9 +125,8 @@ void Document::WriteControl(TwControl& control) {
     TwString title = isEditor ? module_.name : GetTitle(page.info);
     if (title.IsEmpty() && isWindow) title = control.GetName();
     if (!(page.info.IsEmpty() && (title.IsEmpty() || !isLarge))) {
-        TwString info = ConvertHelpTextToHtml(page.info);
+        const TwString info = MakeInfo(page.info);
         const bool hasIcon = ReplaceIcons(title, [&] { return GetImage(control); });
-        ReplaceIcons(info, [] { return TwString("the"); });
         const TwVector2DT<int> size = control.GetSize();
         TwString text = "\n\n";
         if ((isLarge || control.helpProvider) && std::max(size.x, size.y) >= 8)
@@ -143,9 +151,8 @@ void Document::WriteCaptionButton(const TwControl& control, const TwCaptionButto
     TwString title = GetTitle(button.helpText);
     const TwControl* const shown = control.GetStyle().GetCaptionButtonControl(button);
     if (title.IsEmpty() || !shown) return;
-    TwString info = ConvertHelpTextToHtml(button.helpText);
+    const TwString info = MakeInfo(button.helpText);
     const bool hasIcon = ReplaceIcons(title, [&] { return GetImage(*shown); });
-    ReplaceIcons(info, [] { return TwString("the"); });
     file_.WriteString(
         (hasIcon ? "\n<h3>" + title + "</h3>\n" : "\n\n<h3>" + GetImage(*shown) + "\n" + title + "</h3>") +
         "\n<p>\n" + info + "\n</p>");
