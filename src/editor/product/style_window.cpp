@@ -17,6 +17,9 @@
 StyleWindow::StyleWindow(TwWindow& owner, ProductStyle& style)
     : TwWindow(owner, "TwBaseStyleConfiguration", Translate("Style configuration")), style_(style) {
     saveSubControlState = false;
+    SetHelpText(Translate("<name>Style configuration</name> makes all editors larger or smaller and gives "
+                          "them other colours, so "
+                          "that you can read them from where you play. You see each change at once."));
     SetCaptionType(TwCaptionType::Normal);
     style_.style.SaveSettings(before_);
     ReadFraction(before_, "ResizeX", scaleX_);
