@@ -76,11 +76,13 @@ MainMenu::MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffec
 }
 
 TwWindow* MainMenu::MakeStyles() {
+    styles_.reset(); // it writes its place down, where the next one reads it
     styles_ = std::make_unique<StyleWindow>(window_, style_);
     return styles_.get();
 }
 
 TwWindow* MainMenu::MakeSettings() {
+    settings_.reset();
     settings_ = std::make_unique<SettingsWindow>(window_, plugin_);
     return settings_.get();
 }
