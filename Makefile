@@ -24,11 +24,12 @@ manual: configure
 
 # Where hosts look for the plug-ins of a user, and the plug-in for its styles and the texts of its help.
 install: plugin
-	cmake --build $(BUILD) -j $(JOBS) --target styles
+	cmake --build $(BUILD) -j $(JOBS) --target styles starter_presets
 	install -D -m 755 $(BUILD)/Ombrel.so "$(HOME)/.vst/Ombrel.so"
 	install -D -m 755 $(BUILD)/Ombrel.so "$(HOME)/.vst3/Ombrel.vst3/Contents/x86_64-linux/Ombrel.so"
 	install -D -m 644 -t "$${XDG_DATA_HOME:-$(HOME)/.local/share}/Tarnwell/TwTexturedStyles" $(BUILD)/styles/*.twrf
 	install -D -m 644 -t "$${XDG_DATA_HOME:-$(HOME)/.local/share}/Tarnwell/Data/DocEffects" resources/help/*.txt
+	cp -n $(BUILD)/presets/Tarnwell/*.xml "$${XDG_DATA_HOME:-$(HOME)/.local/share}/Tarnwell" # never over the user's
 	@echo "Installed for VST 2.4 in $(HOME)/.vst and for VST 3 in $(HOME)/.vst3"
 
 # Installs what is missing from Debian's packages.
