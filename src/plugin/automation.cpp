@@ -45,3 +45,8 @@ void TwAutomationAdapter::SendAutomationValueWithChange(int sub, double value) {
 void TwAutomationAdapter::SendAllAutomation() {
     for (int i = 0; i < count; ++i) SendAutomation(i);
 }
+
+void TwAutomationAdapter::Hold(bool held) {
+    isHeld_ = held;
+    if (owner) owner->HoldParameter(firstIndex, held);
+}

@@ -61,6 +61,18 @@ public:
     void SendAutomationValueWithChange(int sub, double value);
     void SendAllAutomation();
 
+    // For the editor, on its thread.
+    /// The user takes hold of the value, or lets go of it. Between the two the host takes all changes for
+    /// one.
+    void Hold(bool held);
+    /// `change` is what he does without holding it: with a key, the wheel or a switch.
+    template<class Change> void Touch(const Change& change) {
+        const bool isAlone = !isHeld_;
+        if (isAlone) Hold(true);
+        change();
+        if (isAlone) Hold(false);
+    }
+
     TwParameterTable* owner = nullptr;
     int32_t count = 1;
     int32_t firstIndex = 0;
@@ -75,4 +87,7 @@ public:
     /// For the owner of a value that acts on each change: called at once, on the thread that sets the value,
     /// after silent changes, too. Set before the plug-in runs.
     std::function<void(bool silent)> changeCallback;
+
+private:
+    bool isHeld_ = false;
 };

@@ -26,7 +26,7 @@ public:
         autoSaveState = false;
         closeOnEscape = false;
         SetShowHelp(HelpButton);
-        minimalClientSize = {700, 100};
+        minimalClientSize = {770, 100};
     }
 
     void OnBypass(const TwOnItemParams<TwCaptionButton*>& params) {
@@ -214,9 +214,6 @@ void TwFrameEditor::CreateContents(TwWindow& base) {
     const int layout = TwPreferences::GetEditorMode(frame_.defaultEditorMode);
     parameters_ =
         new TwPluginParameters(&window, "MainPluginParameters", *frame_.GetEffectHost().info, layout);
-    parameters_->onHold = [this](TwPluginParameter& parameter, bool held) {
-        if (frame_.adapter) frame_.adapter->HoldParameter(parameter.adapter->firstIndex, held);
-    };
     Refresh.Connect<&TwPluginParameters::OnRefresh>(parameters_);
     window.SetClientControl(parameters_);
 }

@@ -132,9 +132,7 @@ TwControl* TwPluginParameters::AddControl(TwControl* container, Record& record, 
     item.control = control;
     record.adapter->changed.Connect<&Item::OnChanged>(&item);
     if (auto* const value = dynamic_cast<TwControlValue*>(control))
-        value->onHold = [this, &record](bool held) {
-            if (onHold) onHold(record, held);
-        };
+        value->onHold = [&record](bool held) { record.adapter->Hold(held); };
     control->SetEnabled(record.layout.enabled);
     auto& grid = static_cast<TwLayoutGrid&>(*container->GetLayouts().back());
     if (needsLabel) {

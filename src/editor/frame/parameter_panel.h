@@ -4,7 +4,6 @@
 #include "effect/base/plugin.h"
 #include "gui/core/panels.h"
 
-#include <functional>
 #include <memory>
 #include <vector>
 
@@ -18,9 +17,6 @@ public:
 
     /// For `TwFrameEditor::Refresh`: settings were loaded.
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
-
-    /// The user takes hold of a parameter, or lets go of it.
-    std::function<void(TwPluginParameter& parameter, bool held)> onHold;
 
     /// Null when it is hidden or stands in a caption. Of a group, its panel.
     TwControl* GetControl(int parameter) const { return controls_[parameter]; }

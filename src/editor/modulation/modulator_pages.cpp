@@ -132,10 +132,20 @@ TwControlValue* ModulatorPages::AddValue(TwControl* parent, const char* name, co
     return control;
 }
 
+template<class Control>
+Control* ModulatorPages::NewValue(TwControl* parent, const TwString& name, TwPluginParameter& parameter) {
+    auto* const control = new Control(parent, name, CreateParameterValue(parameter, Link(parameter)));
+    control->onHold = [&parameter](bool held) { parameter.adapter->Hold(held); };
+    values_.push_back(control);
+    return control;
+}
+
 TwControlValue* ModulatorPages::AddValue(TwControl* parent, const Row& row) {
     TwPluginParameter& parameter = modulator_.parameters[row.parameter];
-    return AddValue(parent, row.name, row.caption, row.help,
-                    CreateParameterValue(parameter, Link(parameter)));
+    TwControlValue* const control =
+        AddValue(parent, row.name, row.caption, row.help, CreateParameterValue(parameter, Link(parameter)));
+    control->onHold = [&parameter](bool held) { parameter.adapter->Hold(held); };
+    return control;
 }
 
 template<class Variable> TwCheckBox* ModulatorPages::AddBox(TwControl* parent, const char* name,
@@ -226,12 +236,10 @@ void ModulatorPages::AddSynchronization(TwControl* page) {
         control->SetHelpText(parameter.help);
         AddControlWithLabel(panel, TwContentData::FromText(parameter.name, TwTextMiddle | TwTextSingleLine),
                             control);
-        values_.push_back(control);
     };
-    add(new TwSwitcher(panel, "synclength", CreateParameterValue(sync.length, Link(sync.length))),
-        sync.length);
-    add(new TwSwitcher(panel, "synctype", CreateParameterValue(sync.type, Link(sync.type))), sync.type);
-    add(new TwTracker(panel, "syncphase", CreateParameterValue(sync.phase, Link(sync.phase))), sync.phase);
+    add(NewValue<TwSwitcher>(panel, "synclength", sync.length), sync.length);
+    add(NewValue<TwSwitcher>(panel, "synctype", sync.type), sync.type);
+    add(NewValue<TwTracker>(panel, "syncphase", sync.phase), sync.phase);
 }
 
 void ModulatorPages::AddMIDIReset(TwControl* page) {
@@ -382,11 +390,9 @@ void ModulatorPages::AddFollowerPage() {
     maximize->layoutRatio.x = 0;
     rows.AppendControl(maximize);
     TwPluginParameter& parameter = modulator_.parameters[Parameter::FollowerThreshold];
-    auto* const threshold =
-        new TwTracker(more, "Threshold", CreateParameterValue(parameter, Link(parameter)));
+    auto* const threshold = NewValue<TwTracker>(more, "Threshold", parameter);
     threshold->SetHelpText(Translate(TwString::Literal(maximizeHelp)));
     rows.AppendControl(threshold);
-    values_.push_back(threshold);
 
     AddProjection(page,
                   {Parameter::FollowerPhase, Parameter::FollowerIntervalSize, &TwLFO::followerProject,

@@ -48,6 +48,8 @@ private:
     template<class Switch> void AddSwitch(TwPanel* panel, Switch& on, const char* help);
     void AddGrid(TwControl* parent, int controls);
     TwControlValue* AddValue(TwControl* parent, const Row& row);
+    template<class Control>
+    Control* NewValue(TwControl* parent, const TwString& name, TwPluginParameter& parameter);
     TwControlValue* AddValue(TwControl* parent, const char* name, const char* caption, const char* help,
                              std::unique_ptr<TwValue> value);
     template<size_t Count> void AddValues(TwControl* parent, const Row (&rows)[Count]) {

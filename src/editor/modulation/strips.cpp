@@ -20,7 +20,7 @@ TwContent MakeText(const TwString& text, bool bold = false) {
     return content;
 }
 
-/// Adds a button without background in the button, at its right end.
+/// Adds a button in the button, at its right end.
 TwButton* AddPencil(TwButton* button) {
     auto* const pencil = new TwButton(button, "Menu", IconContent(TwStdIcon::Pencil));
     pencil->SetHelpText(Translate(
@@ -74,8 +74,11 @@ struct ModulatorStrip::Item final : TwEventTarget {
     struct Switch {
         explicit operator int32_t() const { return modulator.Get(TwLFO::Parameter::Enabled) != 0; }
         Switch& operator=(int32_t on) {
-            modulator.SetEnabled(on != 0);
-            modulator.parameters[TwLFO::Parameter::Enabled].adapter->SendAllAutomation();
+            TwAutomationAdapter& adapter = *modulator.parameters[TwLFO::Parameter::Enabled].adapter;
+            adapter.Touch([&] {
+                modulator.SetEnabled(on != 0);
+                adapter.SendAllAutomation();
+            });
             return *this;
         }
         TwLFO& modulator;
@@ -110,6 +113,7 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, Frame& frame, const Modulation
         item.button = new TwButton(this, Format("lfo{0}", i), MakeText({}));
         item.button->OnClick.Connect<&Item::OnButton>(&item);
         item.button->OnRightClick.Connect<&Item::OnMenu>(&item);
+        item.button->minimalClientSize.y = 24;
         item.button->inDocumentation = i == 0;
         item.button->SetHelpText(Translate("<name>Modulator button</name> displays settings of the "
                                            "modulator. It also contains checkbox which you "
@@ -131,6 +135,7 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, Frame& frame, const Modulation
         item.box->useParentHelp = true;
         (new TwLayoutLeft(item.button))->AppendControl(item.box);
         TwButton* const pencil = AddPencil(item.button);
+        pencil->SetControlType(TwControlType::CaptionButton);
         pencil->OnClick.Connect<&Item::OnMenu>(&item);
         pencil->OnRightClick.Connect<&Item::OnMenu>(&item);
     }
@@ -193,8 +198,10 @@ struct MultiParameterStrip::Item final : TwEventTarget {
     struct Value {
         explicit operator double() const { return parameter.value.Get(); }
         Value& operator=(double value) {
-            parameter.value.Set(value);
-            parameter.Apply(true);
+            parameter.value.adapter->Touch([&] {
+                parameter.value.Set(value);
+                parameter.Apply(true);
+            });
             return *this;
         }
         TwMultiParameter& parameter;
@@ -209,7 +216,9 @@ struct MultiParameterStrip::Item final : TwEventTarget {
             strip.windows_.openMultiParameter(index);
     }
     void OnMenu(const TwOnClickParams& params);
-    void OnSwitch(const TwOnClickParams&) { parameter.Press(); }
+    void OnSwitch(const TwOnClickParams&) {
+        parameter.value.adapter->Touch([this] { parameter.Press(); });
+    }
     void OnAutomated(const TwOnNotifyParams&) { strip.UpdateValue(*this); }
 
     MultiParameterStrip& strip;
@@ -250,7 +259,7 @@ MultiParameterStrip::MultiParameterStrip(TwControl* parent, Frame& frame, const 
         item.button = new TwButton(this, Format("multiparam{0}", i), MakeText({}));
         item.button->OnClick.Connect<&Item::OnButton>(&item);
         item.button->OnRightClick.Connect<&Item::OnMenu>(&item);
-        item.button->minimalClientSize.y = 22; // a line of text above the bar
+        item.button->minimalClientSize.y = 20; // a line of text above the bar
         item.button->inDocumentation = i == 0;
         item.button->SetHelpText(Translate(
             "<name>Multiparameter button</name> displays settings of the multiparameter. Click on it using "
@@ -278,6 +287,8 @@ MultiParameterStrip::MultiParameterStrip(TwControl* parent, Frame& frame, const 
         };
         item.tracker = new TwTracker(editors, "value", std::move(value));
         item.tracker->layoutRatio.y = 100;
+        item.tracker->minimalClientSize.y = 20;
+        item.tracker->onHold = [&item](bool held) { item.parameter.value.adapter->Hold(held); };
         item.switchButton = new TwButton(editors, "switch", off);
         item.switchButton->SetSwitchedContent(on);
         item.switchButton->OnClick.Connect<&Item::OnSwitch>(&item);

@@ -8,8 +8,11 @@
 using Record = TwPluginParameter;
 
 TwParameterLink& TwParameterLink::operator=(double value) {
-    parameter_.adapter->SetParameter(0, parameter_.ToNormalized(value), false);
-    parameter_.adapter->SendAllAutomation();
+    TwAutomationAdapter& adapter = *parameter_.adapter;
+    adapter.Touch([&] {
+        adapter.SetParameter(0, parameter_.ToNormalized(value), false);
+        adapter.SendAllAutomation();
+    });
     return *this;
 }
 
@@ -20,7 +23,10 @@ template<class T> std::unique_ptr<TwValueNumber<T>> MakeNumber(const Record& rec
                                                      static_cast<T>(record.maximum));
     number->defaultValue = static_cast<T>(record.defaultValue);
     number->unit = record.text;
-    if (!record.format.IsEmpty()) number->format = record.format;
+    if (!record.format.IsEmpty())
+        number->format = record.format;
+    else if (std::is_floating_point_v<T>)
+        number->format = "{0;.6}"; // as hosts show it
     return number;
 }
 

@@ -62,7 +62,7 @@ void ProductHeader::CreateColumn() {
     auto* const column = new TwContainer(&window_, "container");
     (new TwLayoutRight(&window_))->AppendControl(column);
     window_.MoveLastLayoutTo(0);
-    constexpr int ControlHeight = 24;
+    constexpr int ControlHeight = 22; // inside of the frame
 
     auto factor = std::make_unique<TwValueNumber<int32_t>>(&upsamplingFactor_, 1, 16);
     factor->format = "{0}x";
@@ -70,7 +70,7 @@ void ProductHeader::CreateColumn() {
     auto* const upsampling = new TwSwitcher(column, "upsampling", std::move(factor));
     upsampling->SetControlType(TwControlType::Button);
     upsampling->SetButtonsVisible(false);
-    upsampling->minimalClientSize.y = ControlHeight;
+    upsampling->minimalClientSize = {42, ControlHeight};
     (new TwLayoutBottom(column))->AppendControl(upsampling);
     upsampling_ = upsampling;
 

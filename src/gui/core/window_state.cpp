@@ -61,7 +61,14 @@ void TwWindow::RestoreState(const TwXMLItem& state) {
         return found ? static_cast<int>(std::clamp<int64_t>(found->value.ToInt64(), -32767, 32767)) : missing;
     };
     constexpr int None = INT_MAX;
-    if (saveWindowSize && read("maximized", 0)) return native_.Maximize();
+    if (saveWindowSize && read("maximized", 0)) {
+        const TwRect around = GetWorkArea();
+        const TwVector2DT<int> size = GetFullSize(); // what it is restored to
+        native_.SetSize(size);
+        native_.MoveOnScreen(
+            {(around.left + around.right - size.x) / 2, (around.top + around.bottom - size.y) / 2});
+        return Maximize();
+    }
     const int x = read("windowposx", None), y = read("windowposy", None);
     if (!saveWindowPos || x == None || y == None) return;
 
@@ -71,7 +78,8 @@ void TwWindow::RestoreState(const TwXMLItem& state) {
     if (saveWindowSize && resizableX) size.x = std::max(read("windowsizex", size.x), minimalSize.x);
     if (saveWindowSize && resizableY) size.y = std::max(read("windowsizey", size.y), minimalSize.y);
     // A monitor that has gone since takes the whole place along.
-    if (x < -room.x || y < -room.y || x + size.x > 2 * room.x || y + size.y > 2 * room.y) return;
+    const int left = x - screen.left, top = y - screen.top;
+    if (left < -room.x || top < -room.y || left + size.x > 2 * room.x || top + size.y > 2 * room.y) return;
     Resize({std::min(size.x, room.x), std::min(size.y, room.y)});
     native_.SetSize(GetSize());
     native_.MoveOnScreen({x, y});

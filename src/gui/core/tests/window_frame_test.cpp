@@ -1,0 +1,136 @@
+#include "gui/core/panels.h"
+#include "gui/core/tests/test_window.h"
+#include "module/module.h"
+#include "platform/tests/test_folder.h"
+
+#include <cstdlib>
+#include <optional>
+
+namespace {
+
+using Event = TwSystemEvent;
+
+/// A dialog with a file for its state. The windows of a test are 1 on the display; 0 is their owner.
+class WindowFrames : public TestWindow {
+protected:
+    struct Canvas : TwPanel {
+        using TwPanel::TwPanel;
+        uint8_t GetPlasticity() override { return 3; }
+    };
+    struct Dialog : TwWindow {
+        explicit Dialog(TwWindow& owner) : TwWindow(owner, "Tested", "Tested") {
+            auto* const panel = new Canvas(this, "Panel");
+            panel->minimalClientSize = {300, 200};
+            SetClientControl(panel);
+        }
+    };
+
+    WindowFrames() {
+        setenv("XDG_DATA_HOME", folder.path.c_str(), 1);
+        module.emplace();
+        gui.Connect();
+        window.OpenInside(1);
+        Open();
+        first = GetPlace();
+    }
+    ~WindowFrames() override {
+        dialog.reset();
+        module.reset();
+        unsetenv("XDG_DATA_HOME");
+    }
+
+    void Open() {
+        dialog.reset();
+        display.time += 1000;
+        dialog.emplace(window);
+        dialog->ShowWindow();
+        gui.Pump();
+    }
+    void OpenWith(const char* state) {
+        dialog.reset();
+        writeTestFile(CombinePaths(TwModule::Get()->GetOwnDataPath(), "Tested.winstate").ToUtf8(), state);
+        Open();
+    }
+    /// Both in the window as it is before.
+    void Drag(TwVector2DT<int> from, TwVector2DT<int> to) {
+        const TwRect before = GetPlace();
+        display.Send({Event::LeftDown, from.x, from.y, Event::LeftButton}, 1);
+        display.Send({Event::MouseMove, to.x, to.y, Event::LeftButton}, 1);
+        gui.Pump();
+        const TwRect now = GetPlace(); // it may have moved below the pointer
+        display.Send({Event::LeftUp, to.x + before.left - now.left, to.y + before.top - now.top}, 1);
+        gui.Pump();
+    }
+    TwRect GetPlace() { return display.GetWindow(1).request.rect; }
+
+    TestFolder folder;
+    std::optional<TwModuleUser> module;
+    std::optional<Dialog> dialog;
+    TwRect first;
+};
+
+std::string Text(const TwRect& rect) {
+    return std::to_string(rect.left) + " " + std::to_string(rect.top) + " " + std::to_string(rect.right) +
+           " " + std::to_string(rect.bottom);
+}
+
+TEST_F(WindowFrames, StayWhereTheyWereDragged) {
+    const int width = first.right - first.left + 1, height = first.bottom - first.top + 1;
+    Drag({width - 2, height - 2}, {width + 98, height + 48});
+    EXPECT_EQ(Text(GetPlace()), Text({first.left, first.top, first.right + 100, first.bottom + 50}));
+    Drag({2, height / 2}, {52, height});
+    EXPECT_EQ(Text(GetPlace()), Text({first.left + 50, first.top, first.right + 100, first.bottom + 50}));
+    Drag({2, height / 2}, {900, height / 2});
+    const TwRect small{first.left + 100, first.top, first.right + 100, first.bottom + 50};
+    EXPECT_EQ(Text(GetPlace()), Text(small)) << "the other edge stays, however small it would get";
+    Drag({60, 12}, {90, 52});
+    const std::string moved = Text({small.left + 30, small.top + 40, small.right + 30, small.bottom + 40});
+    EXPECT_EQ(Text(GetPlace()), moved);
+    Open();
+    EXPECT_EQ(Text(GetPlace()), moved);
+}
+
+TEST_F(WindowFrames, ComeBackMaximized) {
+    dialog->Maximize();
+    EXPECT_EQ(Text(GetPlace()), "0 0 1919 1079");
+    Drag({60, 12}, {90, 52});
+    Drag({1918, 1078}, {1800, 1000});
+    EXPECT_EQ(Text(GetPlace()), "0 0 1919 1079") << "nothing to drag";
+    Open();
+    EXPECT_EQ(Text(GetPlace()), "0 0 1919 1079");
+    EXPECT_EQ(dialog->GetSize().x, 1920);
+    dialog->Restore();
+    gui.Pump();
+    EXPECT_EQ(dialog->GetSize().x, first.right - first.left + 1);
+    EXPECT_NEAR(GetPlace().left, first.left, 1);
+    EXPECT_NEAR(GetPlace().top, first.top, 1);
+}
+
+TEST_F(WindowFrames, TakeFromTheFileWhatFitsTheScreen) {
+    display.monitors = {{0, 0, 1919, 1079}, {1920, 0, 3839, 1079}, {3840, 0, 5759, 1079}};
+    const std::string untouched = Text(first);
+    const struct {
+        const char* state;
+        std::string place;
+    } cases[] = {
+        {"", untouched},
+        {"<ControlState windowposx=\"10\" windo", untouched},
+        {"<ControlState windowsizex=\"900\" windowsizey=\"700\"/>", untouched}, // where would that be?
+        {"<ControlState windowposx=\"x\" windowposy=\"99999999999999999999\"/>", untouched},
+        {"<ControlState windowposx=\"30000\" windowposy=\"20\"/>", untouched}, // that monitor has gone
+        {"<ControlState windowposx=\"10\" windowposy=\"20\" windowsizex=\"900\" windowsizey=\"700\"/>",
+         "10 20 909 719"},
+        {"<ControlState windowposx=\"4000\" windowposy=\"20\" windowsizex=\"900\" windowsizey=\"700\"/>",
+         "4000 20 4899 719"},
+        {"<ControlState windowposx=\"1500\" windowposy=\"900\" windowsizex=\"900\" windowsizey=\"700\"/>",
+         "1020 380 1919 1079"},
+        {"<ControlState windowposx=\"-50\" windowposy=\"-9\" windowsizex=\"1990\" windowsizey=\"1200\"/>",
+         "0 0 1919 1079"},
+    };
+    for (const auto& each : cases) {
+        OpenWith(each.state);
+        EXPECT_EQ(Text(GetPlace()), each.place) << each.state;
+    }
+}
+
+} // namespace
