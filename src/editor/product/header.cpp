@@ -37,7 +37,10 @@ ProductHeader::GainCompensation& ProductHeader::GainCompensation::operator=(bool
 }
 
 ProductHeader::ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plugin, OpenMenu openMainMenu)
-    : window_(window), plugin_(plugin), openMainMenu_(std::move(openMainMenu)) {
+    : window_(window), plugin_(plugin), openMainMenu_(std::move(openMainMenu)),
+      presetBar_(window, plugin.presets) {
+    // All of it to the left, in its order.
+    for (int i = 0; i < TwPresetBar::ButtonCount; ++i) window_.MoveLastCaptionButtonTo(0);
     channelMode_ = &AddCaptionButton("ChannelMode", {});
     channelMode_->OnClick.Connect<&ProductHeader::OnChannelMode>(this);
     TwCaptionButton& settings = AddCaptionButton("settings", Translate("Settings"));

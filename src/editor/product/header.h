@@ -2,6 +2,7 @@
 
 #include "gui/core/window.h"
 #include "gui/items/menu.h"
+#include "gui/presets/preset_bar.h"
 #include "gui/system/task.h"
 #include "product/tarnwell_plugin.h"
 
@@ -57,6 +58,7 @@ private:
     TwWindow& window_;
     TwTarnwellAudioEffectPlugin& plugin_;
     const OpenMenu openMainMenu_;
+    TwPresetBar presetBar_;
     Upsampling upsamplingFactor_{plugin_};
     GainCompensation gainCompensation_{plugin_};
     Slot slot_{plugin_};

@@ -7,7 +7,15 @@
 #include <algorithm>
 
 BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& effect)
-    : TwWindow(owner, "VocoderBandMatrix", Translate("Band matrix")), effect_(effect) {
+    : TwWindow(owner, "VocoderBandMatrix", Translate("Band matrix")), effect_(effect),
+      presets_("OmbrelBandMatrix",
+               {.save =
+                    [&effect](TwXMLItem& preset) {
+                        effect.StoreMatrix({true, &preset});
+                    },
+                .load = [this](TwXMLItem& preset) { return LoadPreset(preset); }},
+               currentPreset_),
+      presetBar_(*this, presets_) {
     constexpr int MaxShown = 50;
     saveSubControlState = false;
     SetHelpText(Translate("<name>Band matrix</name> chooses which bands of the voice open which bands of the "
@@ -35,6 +43,13 @@ BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
         for (int carrier = 0; carrier < count; ++carrier)
             grid_->BindCell({modulator, carrier}, &effect.bands.matrix[modulator][carrier]);
     SetClientControl(grid_);
+}
+
+bool BandMatrixWindow::LoadPreset(TwXMLItem& preset) {
+    effect_.StoreMatrix({false, &preset});
+    effect_.Update();
+    grid_->Invalidate();
+    return true;
 }
 
 void BandMatrixWindow::OnReset(const TwOnItemParams<TwCaptionButton*>&) {

@@ -2,6 +2,7 @@
 
 #include "effect/ombrel_effect.h"
 #include "gui/core/window.h"
+#include "gui/presets/preset_bar.h"
 
 class TwCheckGrid;
 
@@ -14,8 +15,12 @@ public:
 
 private:
     void OnGridChanged(const TwOnNotifyParams&) { effect_.Update(); }
+    bool LoadPreset(TwXMLItem& preset);
     void OnReset(const TwOnItemParams<TwCaptionButton*>&);
 
     OmbrelAudioEffectPlugin& effect_;
+    int32_t currentPreset_ = 0;
+    TwPresetManager presets_;
+    TwPresetBar presetBar_;
     TwCheckGrid* grid_;
 };

@@ -43,7 +43,7 @@ TEST_F(BandWindows, TheMatrixRoutesTheBandsThatItShows) {
     EXPECT_EQ(matrix[2][49], 1);
     EXPECT_NE(effect.GetPlanVersion(), version);
 
-    Click(*bands.GetCaptionButtons().front());
+    Click(*bands.GetCaptionButtons().back());
     for (int i = 0; i < 80; ++i)
         for (int j = 0; j < 80; ++j) EXPECT_EQ(matrix[i][j], i == j) << i << ' ' << j;
 }

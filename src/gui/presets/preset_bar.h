@@ -1,0 +1,34 @@
+#pragma once
+
+#include "gui/presets/preset_window.h"
+
+#include <memory>
+
+class TwCaptionButton;
+
+/// Puts "Presets" and two arrows into the caption of a control: one opens the window of the presets, the
+/// others load the previous and the next one.
+///
+///     TwPresetManager presets_{...};
+///     TwPresetBar presetBar_{*this, presets_};
+///
+/// Keep it as a member behind the manager. It has the window, which closes with it.
+class TwPresetBar : public TwEventTarget {
+public:
+    static constexpr int ButtonCount = 3;
+
+    TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetRow row = ShowPresetName);
+
+    /// In place of the one that is open.
+    void OpenWindow();
+
+private:
+    void OnPresets(const TwOnItemParams<TwCaptionButton*>&);
+    void OnPrevious(const TwOnItemParams<TwCaptionButton*>&) { manager_.LoadNextPreset(-1); }
+    void OnNext(const TwOnItemParams<TwCaptionButton*>&) { manager_.LoadNextPreset(1); }
+
+    TwControl& control_;
+    TwPresetManager& manager_;
+    const TwPresetRow row_;
+    std::unique_ptr<TwPresetWindow> window_;
+};

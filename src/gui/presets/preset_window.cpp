@@ -1,0 +1,223 @@
+#include "gui/presets/preset_window.h"
+
+#include "gui/controls/splitter.h"
+#include "gui/controls/standard_buttons.h"
+#include "gui/core/side_layout.h"
+#include "gui/core/styled_drawer.h"
+#include "gui/dialogs/file_dialog.h"
+#include "gui/dialogs/message_dialog.h"
+#include "gui/edit/text_dialog.h"
+#include "gui/items/list_box.h"
+#include "gui/items/tree.h"
+#include "presets/tree.h"
+
+#include <algorithm>
+
+namespace {
+
+/// By command.
+constexpr struct {
+    const char *name, *text;
+    TwStdIcon icon;
+} Buttons[] = {
+    {"add", "Add", TwStdIcon::Add},          {"rename", "Rename", TwStdIcon::Process},
+    {"delete", "Delete", TwStdIcon::Delete}, {"export", "Export", TwStdIcon::Save},
+    {"import", "Import", TwStdIcon::Load},   {"load", "Load", TwStdIcon::Load},
+    {"add", "Add", TwStdIcon::Add},          {"replace", "Replace", TwStdIcon::Process},
+    {"delete", "Delete", TwStdIcon::Delete},
+};
+
+class FolderItem final : public TwTreeControlItem {
+public:
+    /// `before` is the row that stood for it until now, if there was one.
+    FolderItem(const TwXMLItem& folder, const TwTreeItem* before)
+        : TwTreeControlItem(folder.GetParent() ? folder.GetAttribute("Name") : Translate("Default")),
+          folder(folder) {
+        SetOpen(!before || before->IsOpen());
+        for (const TwXMLItem* const item : folder.GetSubItems())
+            if (IsFolder(*item))
+                Add(std::make_unique<FolderItem>(*item, before ? before->FindChild(item->GetAttribute("Name"))
+                                                               : nullptr));
+    }
+
+    FolderItem* Find(const TwXMLItem& wanted) {
+        if (&folder == &wanted) return this;
+        for (const auto& child : GetChildren())
+            if (FolderItem* const found = static_cast<FolderItem&>(*child).Find(wanted)) return found;
+        return nullptr;
+    }
+
+    const TwXMLItem& folder;
+};
+
+} // namespace
+
+TwContent ShowPresetName(const TwXMLItem& preset, const TwControl&) {
+    TwString name;
+    GetPresetCaption(preset, name);
+    return TwContentData::FromText(name, TwTextMiddle | TwTextSingleLine);
+}
+
+TwPresetWindow::TwPresetWindow(TwWindow& owner, TwPresetManager& manager, TwPresetRow row)
+    : TwWindow(owner, manager.name + "presets", Translate("Presets")), manager_(manager),
+      row_(std::move(row)), browser_(manager) {
+    SetCaptionType(TwCaptionType::Normal);
+    SetHelpText(Translate("<name>Preset management window</name> provides management for your presets."));
+    const TwCloseButtonBar close(this);
+    auto* const splitter = new TwSplitter(this, "splitter");
+    splitter->SetGridSize({2, 1});
+    SetClientControl(splitter);
+
+    folders_ = new TwTreeControl(splitter, "tree");
+    folders_->SetCaption(Translate("Folders"), TwCaptionType::Small);
+    folders_->SetHelpText(Translate(
+        "<name>Folders tree</name> lets you organize your presets into any number of folders. Use the "
+        "buttons in the bottom to create, rename or delete subfolders."));
+    folders_->OnSelectionChanged.Connect<&TwPresetWindow::OnFolderSelected>(this);
+    folders_->OnItemOpenChanged.Connect<&TwPresetWindow::OnFolderOpened>(this);
+    AddButtons(*folders_, TwPresetCommand::AddFolder, TwPresetCommand::ImportFolder);
+    splitter->SetCell({0, 0}, folders_);
+
+    presets_ = new TwListBox(splitter, "listbox");
+    presets_->SetCaption(Translate("Presets"), TwCaptionType::Small);
+    presets_->SetHelpText(Translate(
+        "<name>Presets list</name> contains all presets available in selected folder. "
+        "<control>Double-click</control> or a preset or use <control>Load</control> button to load a preset. "
+        "Use buttons in the bottom of the list to perform additional changes."));
+    presets_->itemHeight = 0;
+    presets_->computeColumnCount = true;
+    presets_->minimalClientSize = {150, 300};
+    presets_->OnDoubleClick.Connect<&TwPresetWindow::OnPresetDoubleClick>(this);
+    presets_->OnEnter.Connect<&TwPresetWindow::OnPresetEnter>(this);
+    AddButtons(*presets_, TwPresetCommand::Load, TwPresetCommand::Delete);
+    splitter->SetCell({1, 0}, presets_);
+
+    ShowFolders();
+    presets_->SetFocus();
+}
+
+void TwPresetWindow::AddButtons(TwControl& owner, TwPresetCommand first, TwPresetCommand last) {
+    auto* const row = new TwLayoutBottom(&owner);
+    for (int i = int(first); i <= int(last); ++i) {
+        const auto& [name, text, icon] = Buttons[i];
+        auto* const button = new TwButton(&owner, TwString::Literal(name),
+                                          TextAndIconContent(Translate(TwString::Literal(text)), icon));
+        button->tabStop = false;
+        button->onClick = [this, i] { Start(TwPresetCommand(i)); };
+        row->AppendControl(button);
+        buttons_[i] = button;
+    }
+}
+
+// What the controls show.
+
+void TwPresetWindow::ShowFolders(bool allOpen) {
+    const int top = folders_->GetVisibleIndex(folders_->GetTopItem());
+    folders_->SetRoot(
+        std::make_unique<FolderItem>(browser_.GetRoot(), allOpen ? nullptr : folders_->GetRoot()));
+    if (TwTreeItem* const item = folders_->GetVisibleItemAt(top)) folders_->SetTopItem(*item);
+    ShowSelectedFolder();
+}
+
+void TwPresetWindow::ShowSelectedFolder() {
+    if (FolderItem* const item = static_cast<FolderItem&>(*folders_->GetRoot()).Find(browser_.GetFolder())) {
+        folders_->SetSelectedItem(item);
+        folders_->EnsureItemVisible(*item);
+    }
+    ShowPresets();
+}
+
+void TwPresetWindow::ShowPresets() {
+    constexpr int Margin = 10; // between columns
+    TwStyledDrawer drawer(*presets_);
+    TwListBox::Items items;
+    int width = 0;
+    for (const TwXMLItem* const preset : browser_.GetRows()) {
+        auto item = std::make_unique<TwListBoxItem>(row_(*preset, *presets_));
+        width = std::max(width, GetNaturalSize(*item->content, drawer).x);
+        items.push_back(std::move(item));
+    }
+    const int first = presets_->GetFirstVisible();
+    presets_->columnWidth = width + Margin;
+    presets_->SetItems(std::move(items));
+    presets_->SetFirstVisible(first);
+    presets_->SetSelected(std::max(browser_.GetRow(), 0));
+    for (int i = 0; i < CommandCount; ++i) buttons_[i]->SetEnabled(browser_.IsEnabled(TwPresetCommand(i)));
+}
+
+void TwPresetWindow::ReadSelection() {
+    const auto* const item = static_cast<FolderItem*>(folders_->GetSelectedItem());
+    if (item && &item->folder != &browser_.GetFolder()) {
+        browser_.SelectFolder(item->folder);
+        ShowPresets();
+    } else {
+        browser_.SelectRow(presets_->GetFocusIndex());
+    }
+}
+
+void TwPresetWindow::Refresh() {
+    ReadSelection();
+    if (browser_.Refresh()) ShowFolders();
+}
+
+bool TwPresetWindow::OnSystemEvent(const TwSystemEvent& event) {
+    // Others may have changed the presets meanwhile.
+    if (event.type == TwSystemEvent::Activation && event.gained) Refresh();
+    return TwWindow::OnSystemEvent(event);
+}
+
+/// The preset that is loaded wins over the one that was selected when the window was closed.
+void TwPresetWindow::RestoreState(const TwXMLItem& state) {
+    const int index = manager_.GetCurrentIndex();
+    const bool hasCurrent = index >= 0 && index < manager_.GetPresetCount() && browser_.GetRow() >= 0;
+    presets_->enableSaveState = false;
+    TwWindow::RestoreState(state);
+    presets_->enableSaveState = true;
+    if (hasCurrent) return ShowSelectedFolder();
+    ReadSelection();
+    folders_->enableSaveState = false;
+    TwWindow::RestoreState(state); // now that the list has its rows
+    folders_->enableSaveState = true;
+}
+
+// Commands.
+
+TwTask<> TwPresetWindow::Run(TwPresetCommand command) {
+    Refresh();
+    std::optional<TwPresetRequest> request = browser_.Start(command);
+    if (!request) co_return;
+    auto outcome = TwPresetBrowser::Outcome::Ask;
+    while (outcome == TwPresetBrowser::Outcome::Ask) {
+        std::optional<TwString> answer = TwString();
+        if (request->question == TwPresetRequest::YesNo) {
+            const bool isSure = co_await AskQuestion(*this, request->text);
+            if (!isSure) co_return;
+        } else if (request->question == TwPresetRequest::Text) {
+            TwTextQuestion question;
+            question.prompt = TwContentData::FromText(request->text, TwTextMiddle);
+            question.text = request->initial;
+            answer = co_await AskForText(*this, question);
+        } else if (request->question != TwPresetRequest::None) {
+            TwFileQuestion question;
+            question.title = request->text;
+            question.name = "ExportPresets";
+            question.saves = request->question == TwPresetRequest::SaveFile;
+            question.types.push_back({Translate(TwString::Literal(TwPresetBrowser::FileDescription)),
+                                      TwString::Literal(TwPresetBrowser::FileExtension)});
+            answer = co_await AskForFile(*this, question);
+        }
+        if (!answer) co_return;
+
+        const std::function<void()> act = [&] {
+            const struct ShowResult { // before the user reads about an error
+                ~ShowResult() { window.ShowFolders(command == TwPresetCommand::ImportFolder); }
+                TwPresetWindow& window;
+                TwPresetCommand command;
+            } showResult{*this, command};
+            outcome = browser_.Answer(*request, *answer);
+        };
+        const bool done = co_await RunOrReport(*this, act);
+        if (!done) co_return;
+    }
+    if (outcome == TwPresetBrowser::Outcome::Close) CloseWithOk();
+}
