@@ -26,7 +26,7 @@ public:
         autoSaveState = false;
         closeOnEscape = false;
         SetShowHelp(HelpButton);
-        minimalClientSize = {770, 100};
+        minimalClientSize = {700, 100};
     }
 
     void OnBypass(const TwOnItemParams<TwCaptionButton*>& params) {
@@ -65,7 +65,10 @@ TwFrameEditor::Window& TwFrameEditor::GetWindow() {
     CreateContents(*window_);
     window_->Arrange();
     const TwPreferences::Size chosen = TwPreferences::GetDefaultSize(frame_.name);
-    if (chosen.width > 0) window_->SetSize({chosen.width, chosen.height});
+    constexpr TwVector2DT<int> Usual{840, 716};
+    const TwStyle& style = window_->GetStyle();
+    window_->SetSize(chosen.width > 0 ? TwVector2DT<int>{chosen.width, chosen.height}
+                                      : TwVector2DT<int>{style.ScaleX(Usual.x), style.ScaleY(Usual.y)});
     window_->onResized = [this](TwVector2DT<int> size) {
         if (window_->IsOpen() && !isHostResizing_) frame_.adapter->ChangeEditorSize(size.x, size.y);
     };

@@ -118,7 +118,7 @@ void VocoderPanel::AddEqualizer() {
     equalizerEditor_->rangeY = equalizer_.values;
     equalizerEditor_->formatY = [](double root) { return FormatAmplitudeAsDecibels(root * root); };
     equalizerEditor_->axisY = TwAxis::Volume(LoudestDecibels);
-    equalizerEditor_->minimalClientSize.y = 180; // and the zoomer below
+    equalizerEditor_->minimalClientSize.y = 100; // for screens of 768 rows
     equalizerEditor_->SetHelpText(Translate("<name>Equalizer</name> contains volumes for each band."));
     panel_.SetClientControl(equalizerEditor_);
 }
