@@ -3,6 +3,7 @@
 #include "core/file.h"
 #include "core/formatter.h"
 #include "editor/frame/parameter_panel.h"
+#include "editor/modulation/midi_window.h"
 #include "editor/modulation/modulator_window.h"
 #include "editor/modulation/multiparameter_window.h"
 #include "gui/core/caption_button.h"
@@ -224,7 +225,7 @@ void TwFrameEditor::CreateContents(TwWindow& base) {
 ModulationWindows TwFrameEditor::GetModulationWindows(TwWindow& window) {
     const auto own = [this](std::unique_ptr<TwWindow>& place, auto made, const char* help, int index) {
         using Made = typename decltype(made)::element_type;
-        made->SetHelpText(TwModule::Get()->LoadDocumentation(TwString::Literal(help)));
+        if (*help) made->SetHelpText(TwModule::Get()->LoadDocumentation(TwString::Literal(help)));
         made->inDocumentation = index == 0; // the others are alike
         Refresh.Connect<&Made::OnRefresh>(made.get());
         place = std::move(made);
@@ -243,7 +244,22 @@ ModulationWindows TwFrameEditor::GetModulationWindows(TwWindow& window) {
         AddPicture(Format("Modulator {0}", i + 1), [=] { return buildModulator(i); });
         AddPicture(Format("Multiparameter {0}", i + 1), [=] { return buildMultiParameter(i); });
     }
+    openMIDISettings = [this, &window, own](int attached) {
+        own(midi_, std::make_unique<MIDIWindow>(window, frame_, attached), "", 0)->ShowWindow();
+    };
+    AddPicture(Translate("MIDI settings"), [this, &window, own] {
+        return own(midi_, std::make_unique<MIDIWindow>(window, frame_), "", 0);
+    });
     ModulationWindows windows;
+    windows.attachMIDIController = [this](int index) {
+        TwMultiParameter& parameter = frame_.multiParameters[index];
+        openMIDISettings(frame_.midiControllers.AttachMIDIController(parameter.value.adapter->firstIndex));
+    };
+    windows.randomizeModulators = [this](bool onlyEnabled) {
+        TwModulatorPresets& presets = frame_.modulatorPresets;
+        const TwPresets mixed = presets.one[0].LoadPresets();
+        onlyEnabled ? presets.RandomizeEnabled(mixed) : presets.RandomizeAll(mixed);
+    };
     windows.openModulator = [=](int index) { buildModulator(index)->ShowWindow(); };
     windows.openMultiParameter = [=](int index) { buildMultiParameter(index)->ShowWindow(); };
     return windows;

@@ -50,6 +50,8 @@ protected:
     virtual void CreateContents(TwWindow& window);
     /// The effect's, where a product adds what parameters cannot show.
     TwPluginParameters* GetParameters() const { return parameters_; }
+    /// With a controller that waits to be taught, or -1. There once the contents are.
+    std::function<void(int attached)> openMIDISettings;
     /// Fills a bank of a multiparameter with values from random settings. Products that have none leave it.
     std::function<void(TwMultiParameter&, int bank)> randomizeBank;
     /// Again and again while the editor is open.
@@ -65,6 +67,7 @@ private:
     void OnRebuild(const TwOnNotifyParams&);
 
     void DeleteDriverWindows() {
+        midi_.reset();
         for (int i = 0; i < DriverCount; ++i) modulators_[i].reset(), multiParameters_[i].reset();
     }
     ModulationWindows GetModulationWindows(TwWindow& window);
@@ -72,7 +75,7 @@ private:
     std::unique_ptr<Window> window_;
     // Those that were opened.
     static constexpr int DriverCount = 4;
-    std::unique_ptr<TwWindow> modulators_[DriverCount], multiParameters_[DriverCount];
+    std::unique_ptr<TwWindow> modulators_[DriverCount], multiParameters_[DriverCount], midi_;
     TwPluginParameters* parameters_ = nullptr;
     uint32_t hostWindow_ = 0;
     bool isHostResizing_ = false;

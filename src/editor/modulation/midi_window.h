@@ -1,0 +1,82 @@
+#pragma once
+
+#include "gui/core/panels.h"
+#include "gui/core/window.h"
+#include "gui/presets/preset_bar.h"
+#include "plugin/frame/frame.h"
+#include "values/value.h"
+
+#include <deque>
+
+class TwButton;
+class TwControlValue;
+class TwListBox;
+
+/// What MIDI messages move: 32 parameters by controllers, 32 by notes, and the presets.
+class MIDIWindow : public TwWindow {
+public:
+    using Frame = TwAudioEffectPluginToAudioPluginAdapter;
+
+    /// `attached` is a controller that waits to be taught, or -1.
+    MIDIWindow(TwWindow& owner, Frame& frame, int attached = -1);
+    ~MIDIWindow() override;
+
+    /// For `TwFrameEditor::Refresh`.
+    void OnRefresh(const TwOnItemParams<uint32_t>& params);
+
+private:
+    /// A setting of whatever is selected, as controls have it.
+    struct Field {
+        template<class T> explicit operator T() const { return static_cast<T>(get()); }
+        Field& operator=(double value) {
+            set(value);
+            return *this;
+        }
+        std::function<double()> get;
+        std::function<void(double)> set;
+    };
+    class Row;
+    /// One of the two lists, with the settings of its selected row.
+    struct Section {
+        TwListBox* list;
+        TwButton* parameter;
+        std::function<TwMIDIAssignment&(int index)> at;
+        TwMIDIAssignment& GetSelected() const;
+    };
+
+    /// Numbers of a parameter are reported to the host.
+    Field& Add(std::function<TwPluginParameter&()> parameter);
+    template<class T> Field& AddPlain(std::function<TwRelaxed<T>&()> variable);
+    TwPanel* AddPanel(TwControl* parent, const char* name, const char* caption, const char* help,
+                      TwRelaxed<bool>* enabled);
+    void AddLearn(TwPanel* panel, Field& learning);
+    void AddList(TwPanel* panel, const char* name, int count, Section& section);
+    TwControlValue* AddSwitcher(TwPanel* panel, const char* label, const char* help,
+                                std::unique_ptr<TwValue> value);
+    TwPanel* AddSource(TwPanel* panel, std::function<TwMIDISource&()> source, bool fromNotes);
+    TwControl* AddTracker(TwPanel* panel, const Section& section, const char* name, const char* label,
+                          const char* help, std::function<TwPluginParameter&()> parameter);
+    void AddControllers();
+    void AddNotes();
+    void AddPresetTrigger();
+    void Choose(const Section& section);
+    void ShowSelected();
+    void OnSelect(const TwOnNotifyParams&) { ShowSelected(); }
+    void OnEnable(const TwOnItemParams<TwCaptionButton*>&) { ShowSelected(); }
+
+    TwController& GetController() const;
+    TwNoteController& GetNote() const;
+
+    Frame& frame_;
+    TwPresetBar presetBar_;
+    Section controllers_, notes_;
+    std::deque<Field> fields_; // outlive their controls
+    std::vector<TwControlValue*> values_;
+    TwControl *maxValue_, *depth_; // of the range mode "Interval", and of the others
+    struct Switched {
+        TwPanel* panel;
+        TwRelaxed<bool>* on;
+    };
+    std::vector<Switched> switched_;
+    std::unique_ptr<TwWindow> selector_;
+};
