@@ -1,5 +1,6 @@
 #include "editor/modulation/modulator_pages.h"
 
+#include "core/formatter.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
 #include "gui/controls/scroller.h"
@@ -239,7 +240,14 @@ void ModulatorPages::AddSynchronization(TwControl* page) {
     };
     add(NewValue<TwSwitcher>(panel, "synclength", sync.length), sync.length);
     add(NewValue<TwSwitcher>(panel, "synctype", sync.type), sync.type);
-    add(NewValue<TwTracker>(panel, "syncphase", sync.phase), sync.phase);
+    TwControlValue* const phase = NewValue<TwTracker>(panel, "syncphase", sync.phase);
+    // The usual text also tells percents, for which a slider has no room.
+    phase->GetValue()->textCallback = [phase, &record = sync.phase](const TwString& text) {
+        if (text.IsEmpty()) return Format("{0.1}", record.Get() * 360) + u"°";
+        if (const auto typed = record.ParseNormalized(text)) phase->GetValue()->SetNormalized(*typed);
+        return text;
+    };
+    add(phase, sync.phase);
 }
 
 void ModulatorPages::AddMIDIReset(TwControl* page) {
