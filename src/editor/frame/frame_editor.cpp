@@ -11,6 +11,7 @@
 #include "gui/core/style.h"
 #include "gui/help/documentation.h"
 #include "gui/help/help.h"
+#include "gui/presets/preset_window.h"
 #include "gui/system/host_keys.h"
 #include "io/memory_stream.h"
 #include "io/save_file.h"
@@ -262,5 +263,16 @@ ModulationWindows TwFrameEditor::GetModulationWindows(TwWindow& window) {
     };
     windows.openModulator = [=](int index) { buildModulator(index)->ShowWindow(); };
     windows.openMultiParameter = [=](int index) { buildMultiParameter(index)->ShowWindow(); };
+    windows.openModulatorPresets = [this, &window] {
+        modulatorPresets_ = std::make_unique<TwPresetWindow>(window, frame_.modulatorPresets.all);
+        modulatorPresets_->ShowWindow([this](TwModalValue) { modulatorPresets_.reset(); });
+    };
+    windows.randomizeModulators = [this](bool onlyEnabled) {
+        TwModulatorPresets& modulators = frame_.modulatorPresets;
+        const TwPresets presets = modulators.one[0].LoadPresets(); // no lock shall wait for the disk
+        using Access = TwAudioEffectPluginToAudioPluginAdapter::SettingsAccess;
+        const Access access(frame_, Access::Reading); // nobody shall save half of it
+        onlyEnabled ? modulators.RandomizeEnabled(presets) : modulators.RandomizeAll(presets);
+    };
     return windows;
 }

@@ -69,6 +69,7 @@ private:
     void DeleteDriverWindows() {
         midi_.reset();
         for (int i = 0; i < DriverCount; ++i) modulators_[i].reset(), multiParameters_[i].reset();
+        modulatorPresets_.reset();
     }
     ModulationWindows GetModulationWindows(TwWindow& window);
 
@@ -76,6 +77,7 @@ private:
     // Those that were opened.
     static constexpr int DriverCount = 4;
     std::unique_ptr<TwWindow> modulators_[DriverCount], multiParameters_[DriverCount], midi_;
+    std::unique_ptr<TwWindow> modulatorPresets_;
     TwPluginParameters* parameters_ = nullptr;
     uint32_t hostWindow_ = 0;
     bool isHostResizing_ = false;

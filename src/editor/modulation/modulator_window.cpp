@@ -66,6 +66,7 @@ void ModulatorWindow::AddCaptionButtons() {
     TwCaptionButton& paste = add("ModulatorPaste", IconContent(TwStdIcon::ClipboardPaste));
     paste.separated = true;
     paste.OnClick.Connect<&ModulatorWindow::OnPaste>(this);
+    presetBar_.emplace(*this, frame_.modulatorPresets.one[index_]);
 
     const auto addSwitch = [&](const char* name, const char* text, TwRelaxed<bool>& on, const char* help) {
         TwCaptionButton& button = add(name, MakeLabel(text));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gui/core/window.h"
+#include "gui/presets/preset_bar.h"
 #include "gui/system/task.h"
 #include "io/xml.h"
 #include "plugin/frame/frame.h"
@@ -33,5 +34,6 @@ private:
     ModulatorPages* pages_;
     TargetPanel* targets_;
     std::unique_ptr<TwXMLItem> beforeRandom_;
+    std::optional<TwPresetBar> presetBar_; // its buttons follow others
     TwTasks tasks_;
 };

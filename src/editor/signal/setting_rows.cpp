@@ -36,13 +36,3 @@ TwControlValue* AddValueRow(TwControl* parent, TwValueControlKind kind, const Va
 TwContent MakeLabel(const char* text) {
     return TwContentData::FromText(Translate(TwString::Literal(text)), TwTextMiddle | TwTextSingleLine);
 }
-
-TwCaptionButton& AddRandomPresetButton(TwControl& control) {
-    auto button = std::make_unique<TwCaptionButton>("Random", MakeLabel("Random"));
-    button->helpText =
-        Translate("<name>Random button</name> generates random settings using existing presets.");
-    button->separated = true;
-    TwCaptionButton& added = *button;
-    control.AddCaptionButton(std::move(button));
-    return added;
-}

@@ -63,5 +63,3 @@ void AddSettingRows(TwControl* parent, TwValueControlKind kind, const SettingRow
 
 /// A translated text in one line.
 TwContent MakeLabel(const char* text);
-/// For settings that are mixed from presets. Does nothing by itself.
-TwCaptionButton& AddRandomPresetButton(TwControl& control);

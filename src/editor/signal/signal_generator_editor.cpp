@@ -67,7 +67,7 @@ private:
     const int mode_;
 };
 
-constexpr int RandomizeId = 101; // in the menu; lower ones are shapes
+constexpr int PresetsId = 100, RandomizeId = 101; // in the menu; lower ones are shapes
 
 constexpr SettingRow<Settings> DepthRows[] = {
     {{"EnvelopeDepth", "Custom shape", nullptr, ValueRow::Percents, 0, 1, 0}, &Settings::envelopeDepth},
@@ -98,7 +98,6 @@ TwSignalGeneratorEditor::TwSignalGeneratorEditor(TwControl* parent, const TwStri
       generator_(generator), kind_(kind) {
     tabStop = false;
     SetControlType(TwControlType::Control);
-    AddRandomPresetButton(*this).OnClick.Connect<&TwSignalGeneratorEditor::OnRandom>(this);
     AddModeButtons();
     pages_ = new TwLayoutSwitch(this);
     AddNormalPage(kind == TwValueControlKind::Knob ? TwValueControlKind::Tracker : kind);
@@ -393,9 +392,12 @@ void TwSignalGeneratorEditor::OnViewerRightClick(const TwOnClickParams&) {
     }
     menu_->AddSeparator(); // two fill a row
     menu_->AddSeparator();
+    menu_->AddItem(Translate("Presets"), Translate("Shows preset manager window."), PresetsId,
+                   TwStdIcon::Load);
     menu_->AddItem(Translate("Randomize"), Translate("Generates random settings using presets."), RandomizeId,
                    TwStdIcon::Process);
     menu_->OpenAtPointer([this](int id) {
+        if (id == PresetsId) return presetBar_.OpenWindow();
         if (id == RandomizeId) {
             presets.Randomize();
             return;

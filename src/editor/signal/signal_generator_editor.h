@@ -3,7 +3,7 @@
 #include "editor/signal/setting_rows.h"
 #include "editor/signal/signal_generator_viewer.h"
 #include "gui/graphs/bar_graph.h"
-#include "presets/manager.h"
+#include "gui/presets/preset_bar.h"
 
 class TwButton;
 class TwContainer;
@@ -67,9 +67,9 @@ private:
     void OpenHarmonicsGenerator();
     void EditSteps();
     void OnStepsChanged(const TwOnNotifyParams&);
-    void OnRandom(const TwOnItemParams<TwCaptionButton*>&) { presets.Randomize(); }
     void OnViewerRightClick(const TwOnClickParams&);
 
+    TwPresetBar presetBar_{*this, presets, ShowPresetName, TwPresetBar::Random::Yes};
     TwSignalGenerator& generator_;
     const TwValueControlKind kind_;
     TwLayoutSwitch* pages_;

@@ -81,7 +81,6 @@ TwStepSequencerEditor::TwStepSequencerEditor(TwWindow& owner, const TwString& na
     const TwOkCancelButtonBar buttons(this);
     buttons.ok->SetFont(TwStdFont::Bold);
     buttons.cancel->OnClick.Connect<&TwStepSequencerEditor::OnCancel>(this);
-    AddRandomPresetButton(*this).OnClick.Connect<&TwStepSequencerEditor::OnRandom>(this);
     if (hasShapes_) AddShapeButtons();
     Update();
 }

@@ -3,7 +3,7 @@
 #include "dsp/generator/signal_generator.h"
 #include "gui/core/window.h"
 #include "gui/graphs/bar_graph.h"
-#include "presets/manager.h"
+#include "gui/presets/preset_bar.h"
 
 #include <optional>
 
@@ -48,9 +48,9 @@ private:
     void Changed();
     void OnChanged(const TwOnNotifyParams&) { Changed(); }
     void OnBaseChanged(const TwOnItemParams<TwCaptionButton*>&) { Changed(); }
-    void OnRandom(const TwOnItemParams<TwCaptionButton*>&) { presets.Randomize(); }
     void OnCancel(const TwOnClickParams&);
 
+    TwPresetBar presetBar_{*this, presets, ShowPresetName, TwPresetBar::Random::Yes};
     Settings steps_;
     const Settings first_;
     const bool hasShapes_;

@@ -131,15 +131,16 @@ void TwColorEditor::AddCaptionButtons(TwControl& owner) {
     };
     add("copy", IconContent(TwStdIcon::ClipboardCopy));
     add("paste", IconContent(TwStdIcon::ClipboardPaste));
-    TwCaptionButton& random = add("Random", MakeText("Random"));
-    random.helpText =
-        Translate("<name>Random button</name> generates random settings using existing presets.");
-    random.separated = true;
+    presetBar_.emplace(
+        owner, presets,
+        [](const TwXMLItem& preset, const TwControl& list) {
+            return PictureContent(DrawColorPreset(preset, list));
+        },
+        TwPresetBar::Random::Yes);
 }
 
 void TwColorEditor::OnCaptionButton(const TwOnItemParams<TwCaptionButton*>& params) {
     const TwString& name = params.item->GetName();
-    if (name == "Random") presets.Randomize();
     if (name == "paste") tasks_.Start(Paste());
     if (!(name == "copy")) return;
     TwXMLItem document{TwString("TwColor")};

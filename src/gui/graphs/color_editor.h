@@ -4,6 +4,7 @@
 #include "gui/core/panels.h"
 #include "gui/core/window.h"
 #include "gui/graphs/color_field.h"
+#include "gui/presets/preset_bar.h"
 #include "gui/system/task.h"
 #include "presets/manager.h"
 
@@ -82,6 +83,7 @@ private:
     TwColorEditorField* field_;
     TwEdit* hex_;
     int32_t currentPreset_ = 0;
+    std::optional<TwPresetBar> presetBar_; // its buttons follow others
     TwTasks tasks_;
 };
 

@@ -1,6 +1,7 @@
 #include "gui/graphs/envelope_editor.h"
 
 #include "gui/controls/standard_buttons.h"
+#include "gui/graphs/envelope_preview.h"
 #include "values/units.h"
 
 namespace {
@@ -12,8 +13,27 @@ TwAxis MakePercents(double first, double last) {
 } // namespace
 
 TwEnvelopeEditorControl::TwEnvelopeEditorControl(TwControl* parent, const TwString& name,
-                                                 const TwEnvelope* envelope)
-    : TwControl(parent, name) {
+                                                 const TwEnvelope* envelope, TwControl* captionOwner)
+    : TwControl(parent, name),
+      presets_("twenvelope",
+               {.save =
+                    [this](TwXMLItem& preset) {
+                        TwEnvelope curve = GetEnvelope();
+                        curve.StorePreset({true, &preset});
+                    },
+                .load =
+                    [this](TwXMLItem& preset) {
+                        if (!IsEnabled()) return false;
+                        graph.Edit([&](TwEnvelope& curve) { curve.StorePreset({false, &preset}); });
+                        return true;
+                    },
+                .named = false,
+                .fits = [this](const TwXMLItem& preset) { return HasSameRanges(preset, GetEnvelope()); }},
+               currentPreset_),
+      presetBar_(captionOwner ? *captionOwner : *this, presets_,
+                 [this](const TwXMLItem& preset, const TwControl& list) {
+                     return PictureContent(DrawEnvelopePreset(preset, GetEnvelope(), list));
+                 }) {
     editor_ = new TwGraphEditor(this, "Graph");
     editor_->SetControlType(TwControlType::NoBackground);
     editor_->minimalClientSize = {300, 200};
@@ -42,7 +62,7 @@ TwEnvelopeEditor::TwEnvelopeEditor(TwWindow& owner, const TwString& name, const 
     SetCaptionType(TwCaptionType::Normal);
     const TwOkCancelButtonBar buttons(this);
     buttons.cancel->OnClick.Connect<&TwEnvelopeEditor::OnCancel>(this);
-    control_ = new TwEnvelopeEditorControl(this, "graph", &envelope);
+    control_ = new TwEnvelopeEditorControl(this, "graph", &envelope, this);
     control_->OnNotify.Connect<&TwEnvelopeEditor::OnControlChanged>(this);
     SetClientControl(control_);
 }

@@ -2,13 +2,16 @@
 
 #include "gui/core/window.h"
 #include "gui/graphs/envelope_graph.h"
+#include "gui/presets/preset_bar.h"
 
 /// Edits a curve, as a part of other editors. `OnNotify` tells of every change; whoever uses the curve takes
 /// `GetEnvelope` over then.
 class TwEnvelopeEditorControl : public TwControl {
 public:
-    /// With a curve, its scales show percents.
-    TwEnvelopeEditorControl(TwControl* parent, const TwString& name, const TwEnvelope* envelope = nullptr);
+    /// With a curve, its scales show percents. The buttons for presets go into the caption of the editor, or
+    /// of another control.
+    TwEnvelopeEditorControl(TwControl* parent, const TwString& name, const TwEnvelope* envelope = nullptr,
+                            TwControl* captionOwner = nullptr);
 
     const TwEnvelope& GetEnvelope() const { return graph.GetEnvelope(); }
     /// Copies it. Null disables the control.
@@ -21,6 +24,9 @@ private:
     void OnGraphChanged(const TwOnNotifyParams&) { Notify(); }
 
     TwGraphEditor* editor_;
+    int32_t currentPreset_ = 0;
+    TwPresetManager presets_;
+    TwPresetBar presetBar_;
 };
 
 /// The same in a window. `OnNotify` also tells that "Cancel" brought the first curve back.

@@ -41,17 +41,20 @@ void DrawEnvelopePreview(const TwEnvelope& envelope, TwDrawer& drawer, TwColorOp
     for (int i = 0; i < width; ++i) drawer.LineToF({i + 1.0, y(values[i])}, color, op);
 }
 
-std::shared_ptr<const TwBitmap> DrawEnvelopePreset(const TwXMLItem& preset, const TwEnvelope& edited,
-                                                   const TwControl& control) {
+bool HasSameRanges(const TwXMLItem& preset, const TwEnvelope& edited) {
     // Stored numbers have twelve digits.
     const auto isSame = [&](const char* name, double value, double length) {
         const TwString stored = preset.GetAttribute(TwString::Literal(name), TwString::FromDouble(value, 6));
         return std::fabs(TwNumberFormat::ParseDouble(stored) - value) <= 1e-9 * length;
     };
     const double width = edited.maxX - edited.minX, height = edited.maxY - edited.minY;
-    if (!isSame("minx", edited.minX, width) || !isSame("maxx", edited.maxX, width) ||
-        !isSame("miny", edited.minY, height) || !isSame("maxy", edited.maxY, height))
-        return nullptr;
+    return isSame("minx", edited.minX, width) && isSame("maxx", edited.maxX, width) &&
+           isSame("miny", edited.minY, height) && isSame("maxy", edited.maxY, height);
+}
+
+std::shared_ptr<const TwBitmap> DrawEnvelopePreset(const TwXMLItem& preset, const TwEnvelope& edited,
+                                                   const TwControl& control) {
+    if (!HasSameRanges(preset, edited)) return nullptr;
 
     TwEnvelope envelope;
     envelope.minX = edited.minX;

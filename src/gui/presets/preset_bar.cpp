@@ -2,7 +2,7 @@
 
 #include "gui/core/caption_button.h"
 
-TwPresetBar::TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetRow row)
+TwPresetBar::TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetRow row, Random random)
     : control_(control), manager_(manager), row_(std::move(row)) {
     const auto add = [&](const char* name, TwContent content, const char* help) -> TwCaptionButton& {
         auto button = std::make_unique<TwCaptionButton>(TwString::Literal(name), std::move(content));
@@ -11,6 +11,13 @@ TwPresetBar::TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetR
         control.AddCaptionButton(std::move(button));
         return added;
     };
+    if (random == Random::Yes) {
+        TwCaptionButton& button =
+            add("Random", TwContentData::FromText(Translate("Random"), TwTextMiddle | TwTextSingleLine),
+                "<name>Random button</name> generates random settings using existing presets.");
+        button.OnClick.Connect<&TwPresetBar::OnRandom>(this);
+        button.separated = true;
+    }
     add("presetbutton", TextAndIconContent(Translate("Presets"), TwStdIcon::Process),
         "<name>Presets button</name> displays a window where you can load and manage available presets. Hold "
         "<control>Ctrl</control> to load a random preset instead.")

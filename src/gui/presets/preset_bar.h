@@ -17,13 +17,17 @@ class TwPresetBar : public TwEventTarget {
 public:
     static constexpr int ButtonCount = 3;
 
-    TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetRow row = ShowPresetName);
+    enum class Random { No, Yes };
+    /// With `Random`, a button that mixes presets stands before the others.
+    TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetRow row = ShowPresetName,
+                Random random = Random::No);
 
     /// In place of the one that is open.
     void OpenWindow();
 
 private:
     void OnPresets(const TwOnItemParams<TwCaptionButton*>&);
+    void OnRandom(const TwOnItemParams<TwCaptionButton*>&) { manager_.Randomize(); }
     void OnPrevious(const TwOnItemParams<TwCaptionButton*>&) { manager_.LoadNextPreset(-1); }
     void OnNext(const TwOnItemParams<TwCaptionButton*>&) { manager_.LoadNextPreset(1); }
 

@@ -27,6 +27,18 @@ constexpr struct {
     {"delete", "Delete", TwStdIcon::Delete},
 };
 
+/// Names stand as far apart as those of the folders; pictures may be higher.
+class PresetList final : public TwListBox {
+public:
+    using TwListBox::TwListBox;
+
+private:
+    int MeasureItemHeight(int index) override {
+        constexpr int Least = 20;
+        return std::max(TwListBox::MeasureItemHeight(index), GetStyle().ScaleY(Least));
+    }
+};
+
 class FolderItem final : public TwTreeControlItem {
 public:
     /// `before` is the row that stood for it until now, if there was one.
@@ -78,7 +90,7 @@ TwPresetWindow::TwPresetWindow(TwWindow& owner, TwPresetManager& manager, TwPres
     AddButtons(*folders_, TwPresetCommand::AddFolder, TwPresetCommand::ImportFolder);
     splitter->SetCell({0, 0}, folders_);
 
-    presets_ = new TwListBox(splitter, "listbox");
+    presets_ = new PresetList(splitter, "listbox");
     presets_->SetCaption(Translate("Presets"), TwCaptionType::Small);
     presets_->SetHelpText(Translate(
         "<name>Presets list</name> contains all presets available in selected folder. "

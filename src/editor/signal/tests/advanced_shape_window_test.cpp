@@ -39,7 +39,8 @@ TEST_F(AdvancedShape, SlidersChangeTheGenerator) {
 TEST_F(AdvancedShape, TransformationsAreSwitchedOnToBeDrawn) {
     auto& transform = Find<TwEnvelopeEditorControl>(*editor, {"AmplitudeTransform"});
     EXPECT_FALSE(transform.GetGraphEditor().IsEnabledInTree());
-    TwControl* const button = window.GetStyle().GetCaptionButtonControl(*transform.GetCaptionButtons()[0]);
+    TwControl* const button =
+        window.GetStyle().GetCaptionButtonControl(*transform.GetCaptionButtons().back());
     dynamic_cast<TwButton&>(*button).Click();
     gui.Pump();
     EXPECT_TRUE(generator.amplitudeTransformEnabled);

@@ -67,7 +67,7 @@ TEST_F(BandWindows, CurvesAreEditedOneByOne) {
     EXPECT_EQ(effect.bands.curves[AttackFactors].points[0]->y, 2);
     EXPECT_NE(effect.GetPlanVersion(), version);
 
-    Click(*graph.GetCaptionButtons().front());
+    Click(*graph.GetCaptionButtons().back());
     EXPECT_EQ(effect.bands.curves[AttackFactors].points[0]->y, 0);
     EXPECT_EQ(graph.GetEnvelope().points[0]->y, 0);
     EXPECT_TRUE(effect.bands.curveEnabled[AttackFactors]);
