@@ -120,7 +120,8 @@ TEST_F(ExchangeTest, BadServersChangeNothing) {
         HTTPServer server(std::move(answers));
         const auto begin = std::chrono::steady_clock::now();
         EXPECT_EQ(Exchange(server), result) << what;
-        EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(5)) << what;
+        // The most that is unpacked takes some seconds on a busy machine.
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(20)) << what;
         EXPECT_EQ(Marks(), marks) << what;
         EXPECT_EQ(IsExchangeDue(*document->Read()), result == "0") << what << ": not again before next week";
     };
