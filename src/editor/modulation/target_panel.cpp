@@ -1,6 +1,7 @@
 #include "editor/modulation/target_panel.h"
 
 #include "editor/modulation/parameter_selector.h"
+#include "editor/signal/step_sequencer_editor.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
 #include "gui/core/caption_button.h"
@@ -193,6 +194,7 @@ void TargetPanel::AddMapping(TwValueControlKind kind) {
     enable->state = TwLinkedValue<bool>(&fields[Edit::ShapeEnabled]);
     shape_->AddCaptionButton(std::move(enable));
     (new TwLayoutVertical(mapping_))->AppendControl(shape_);
+    steps_ = std::make_unique<EnvelopeSteps>(shape_->graph);
 }
 
 double TargetPanel::Get(Edit::Field field) const {

@@ -6,6 +6,7 @@
 #include "gui/values/value_kinds.h"
 #include "plugin/modulation/driver_edit.h"
 
+class EnvelopeSteps;
 class TwButton;
 class TwCaptionButton;
 class TwCheckBox;
@@ -83,6 +84,7 @@ private:
     TwControlValue* values_[3]; // by field
     TwCheckBox *invert_, *useFirstRange_;
     TwEnvelopeEditorControl* shape_;
+    std::unique_ptr<EnvelopeSteps> steps_;
     std::unique_ptr<TwWindow> selector_;
     TwTasks tasks_;
 };

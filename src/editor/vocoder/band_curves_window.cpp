@@ -1,5 +1,6 @@
 #include "editor/vocoder/band_curves_window.h"
 
+#include "editor/signal/step_sequencer_editor.h"
 #include "gui/controls/button.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/caption_button.h"
@@ -82,12 +83,15 @@ BandCurvesWindow::BandCurvesWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
     reset->OnClick.Connect<&BandCurvesWindow::OnReset>(this);
     graph_->AddCaptionButton(std::move(reset));
     SetClientControl(graph_);
+    steps_ = std::make_unique<EnvelopeSteps>(graph_->graph);
 
     for (int i = 0; i < effect.info.specialCount; ++i)
         if (TwAutomationAdapter* const adapter = effect.info.specials[i].adapter)
             adapter->changed.Connect<&BandCurvesWindow::OnAutomated>(this);
     Actualise();
 }
+
+BandCurvesWindow::~BandCurvesWindow() = default;
 
 void BandCurvesWindow::Select(int index) {
     effect_.selectedCurve = index;

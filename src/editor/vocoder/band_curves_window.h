@@ -3,6 +3,7 @@
 #include "effect/ombrel_effect.h"
 #include "gui/core/window.h"
 
+class EnvelopeSteps;
 class TwButton;
 class TwEnvelopeEditorControl;
 
@@ -10,6 +11,7 @@ class TwEnvelopeEditorControl;
 class BandCurvesWindow : public TwWindow {
 public:
     BandCurvesWindow(TwWindow& owner, OmbrelAudioEffectPlugin& effect);
+    ~BandCurvesWindow() override;
 
 private:
     /// The chosen one, as a control has it.
@@ -47,4 +49,5 @@ private:
     Enabled enabled_{*this};
     TwButton* enable_;
     TwEnvelopeEditorControl* graph_;
+    std::unique_ptr<EnvelopeSteps> steps_;
 };
