@@ -6,6 +6,7 @@
 #include "gui/core/tests/test_window.h"
 #include "gui/graphs/envelope_editor.h"
 #include "gui/values/selector.h"
+#include "platform/tests/test_folder.h"
 
 namespace {
 
@@ -71,6 +72,49 @@ TEST_F(BandWindows, CurvesAreEditedOneByOne) {
     EXPECT_EQ(effect.bands.curves[AttackFactors].points[0]->y, 0);
     EXPECT_EQ(graph.GetEnvelope().points[0]->y, 0);
     EXPECT_TRUE(effect.bands.curveEnabled[AttackFactors]);
+}
+
+TEST_F(BandWindows, PresetsAreHeardAtOnce) {
+    const TestFolder folder;
+    setenv("XDG_DATA_HOME", folder.path.c_str(), 1);
+    const auto save = [](const char* name, const auto& store) {
+        TwPresetDocument::Get(TwString::Literal(name))->Change([&](TwXMLItem& root) {
+            TwXMLItem* const preset = root.AddSubItem("preset");
+            preset->SetAttribute("name", "Preset");
+            store(*preset);
+            return true;
+        });
+    };
+    const auto next = [&](TwControl& control) {
+        for (const auto& button : control.GetCaptionButtons())
+            if (button->GetName() == "presetnext") return Click(*button);
+        FAIL();
+    };
+
+    effect.bands.matrix[7][3] = 1;
+    save("OmbrelBandMatrix", [&](TwXMLItem& preset) { effect.StoreMatrix({true, &preset}); });
+    effect.bands.matrix[7][3] = 0;
+    BandMatrixWindow bands(window, effect);
+    const uint32_t version = effect.GetPlanVersion();
+    next(bands);
+    EXPECT_EQ(effect.bands.matrix[7][3], 1);
+    EXPECT_NE(effect.GetPlanVersion(), version);
+
+    // Only curves of the same ranges are offered.
+    TwEnvelope curve = effect.bands.curves[AttackFactors];
+    curve.points[0]->y = 3;
+    save("twenvelope", [&](TwXMLItem& preset) { curve.StorePreset({true, &preset}); });
+    BandCurvesWindow curves(window, effect);
+    auto& graph = Find<TwEnvelopeEditorControl>(curves, "Graphs");
+    for (const int index : {int(CarrierFrequencies), int(AttackFactors)}) {
+        Do([&] { Find<TwSelector>(curves, "GraphSelector").Select(index); });
+        effect.bands.curveEnabled[index] = false;
+        Do([&] { Find<TwButton>(curves, "Enable").Click(); });
+        const double before = effect.bands.curves[index].points[0]->y;
+        next(graph);
+        EXPECT_EQ(effect.bands.curves[index].points[0]->y, index == AttackFactors ? 3 : before);
+    }
+    unsetenv("XDG_DATA_HOME");
 }
 
 } // namespace
