@@ -1,4 +1,5 @@
 #include "command.h"
+#include "editor_window.h"
 #include "options.h"
 
 #include <algorithm>
@@ -145,11 +146,12 @@ private:
     int shown; // the last step; a file gets no line for 0 %
 };
 
-void renderFile(HostedPlugin& plugin, const std::vector<Parameter>& parameters, const Options& options,
-                std::ostream& out, bool terminal) {
+Session readSession(const std::vector<Parameter>& parameters, const Options& options, std::ostream& out) {
     Session session;
-    session.carrier = readWav(options.carrier);
-    out << "Carrier:   " << options.carrier.string() << ", " << describe(session.carrier) << "\n";
+    if (!options.carrier.empty()) {
+        session.carrier = readWav(options.carrier);
+        out << "Carrier:   " << options.carrier.string() << ", " << describe(session.carrier) << "\n";
+    }
     if (!options.modulator.empty()) {
         session.modulator = readWav(options.modulator);
         out << "Modulator: " << options.modulator.string() << ", " << describe(session.modulator) << "\n";
@@ -166,7 +168,11 @@ void renderFile(HostedPlugin& plugin, const std::vector<Parameter>& parameters, 
     for (const Options::Setting& line : options.automation)
         session.automation.push_back({findParameter(parameters, line.parameter), parsePoints(line.value)});
     session.blockSize = options.blockSize;
+    return session;
+}
 
+void renderFile(HostedPlugin& plugin, const Session& session, const Options& options, std::ostream& out,
+                bool terminal) {
     const auto start = std::chrono::steady_clock::now();
     const Sound result = render(plugin, session, ProgressLine(out, terminal));
     const std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
@@ -200,7 +206,9 @@ void work(const Options& options, std::ostream& out, bool terminal) {
                         (window.empty() ? "." : ": it has no window \"" + window + "\"."));
         out << "Picture:   " << file.string() << "\n";
     }
-    if (!options.carrier.empty()) renderFile(*plugin, parameters, options, out, terminal);
+    if (options.window) showEditor(*plugin, readSession(parameters, options, out));
+    if (!options.output.empty())
+        renderFile(*plugin, readSession(parameters, options, out), options, out, terminal);
     if (!options.stateOut.empty()) {
         writeFile(options.stateOut, plugin->saveState());
         out << "State:     " << options.stateOut.string() << "\n";

@@ -5,6 +5,7 @@
 
 #include "midi_file.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -101,6 +102,16 @@ public:
     virtual bool savePicture(const std::string& /*window*/, const std::filesystem::path& /*file*/) {
         return false;
     }
+
+    struct Size {
+        int width = 0, height = 0;
+    };
+    /// Opens the plug-in's own window inside one of the host's, an X11 window; false when there is none.
+    /// `resize` hears of the size at once, and whenever the plug-in wants another one.
+    virtual bool openEditor(uint32_t window, std::function<void(Size)> resize) = 0;
+    /// Some 30 times a second while it is open.
+    virtual void idleEditor() = 0;
+    virtual void closeEditor() = 0;
 
     /// Calls the plug-in with null pointers and wild indices wherever the interface lets a host do so.
     virtual void misuse() = 0;

@@ -95,6 +95,9 @@ constexpr Row kRows[] = {
     {"--help", "-h", nullptr, "show this text", [](Options& o, const std::string&) { o.help = true; }},
     {"--list", "-l", nullptr, "show the plug-in's parameters and buses",
      [](Options& o, const std::string&) { o.list = true; }},
+    {"--window", "-w", nullptr,
+     "open the plug-in's window while the sound files play, unheard, over and over",
+     [](Options& o, const std::string&) { o.window = true; }},
     {"--picture", nullptr, "WINDOW=FILE",
      "write a picture of a window of the plug-in, or of its editor\n"
      "when WINDOW is missing; FILE.htm becomes the manual (VST 3)",
@@ -190,7 +193,7 @@ Options parseOptions(const std::vector<std::string>& arguments) {
     options.plugin = files[0];
     options.carrier = files[1];
     options.modulator = files[2];
-    if (!options.carrier.empty() && options.output.empty())
+    if (!options.carrier.empty() && options.output.empty() && !options.window)
         throw UsageError("Where should the result go? Add --output FILE.wav.");
     if (options.carrier.empty() && !options.output.empty())
         throw UsageError("What should go through the plug-in? Name a carrier and a modulator WAV file.");

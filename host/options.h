@@ -18,7 +18,7 @@ struct Options {
         std::string value;
     };
 
-    bool help = false, list = false;
+    bool help = false, list = false, window = false;
     struct Picture {
         std::string window; // empty for the editor
         std::filesystem::path file;

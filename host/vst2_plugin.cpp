@@ -137,6 +137,16 @@ public:
         return call(effSetChunk, 0, intptr_t(copy.size()), copy.data()) != 0;
     }
 
+    bool openEditor(uint32_t window, std::function<void(Size)> resize) override {
+        const ERect* rect = nullptr;
+        if (!(effect->flags & effFlagsHasEditor) || !call(effEditGetRect, 0, 0, &rect) || !rect) return false;
+        resizeEditor = std::move(resize);
+        resizeEditor({rect->right - rect->left, rect->bottom - rect->top});
+        return call(effEditOpen, 0, 0, reinterpret_cast<void*>(uintptr_t{window})) != 0;
+    }
+    void idleEditor() override { call(effEditIdle); }
+    void closeEditor() override { call(effEditClose); }
+
     void misuse() override {
         char buffer[kTextSize];
         constexpr int32_t kWithPointer[] = {
@@ -172,7 +182,8 @@ public:
     }
 
 private:
-    static intptr_t hostCallback(AEffect* effect, int32_t opcode, int32_t, intptr_t, void* ptr, float) {
+    static intptr_t hostCallback(AEffect* effect, int32_t opcode, int32_t index, intptr_t value, void* ptr,
+                                 float) {
         // During its creation a plug-in already asks, and we do not know it yet.
         auto* self = effect ? static_cast<Vst2Plugin*>(effect->user) : nullptr;
         const auto answer = [ptr](const char* text) -> intptr_t {
@@ -192,6 +203,10 @@ private:
         case audioMasterIOChanged:
         case audioMasterProcessEvents:
         case audioMasterWantMidi: return 1;
+        case audioMasterSizeWindow:
+            if (!self || !self->resizeEditor) return 0;
+            self->resizeEditor({index, int(value)});
+            return 1;
         default: return 0;
         }
     }
@@ -273,6 +288,8 @@ private:
     int largestBlock = 1024;
     Buses pins;
     int widest = 8; // channels a bus, at most
+
+    std::function<void(Size)> resizeEditor;
 
     // Of the block being processed
     std::vector<VstMidiEvent> waitingMidi;

@@ -273,6 +273,22 @@ public:
         return saved;
     }
 
+    bool openEditor(uint32_t window, std::function<void(Size)> resize) override {
+        view.reset(controller->createView("editor"));
+        ViewRect rect{};
+        if (!view || view->getSize(&rect) != kResultOk) return false;
+        frame.resize = std::move(resize);
+        frame.resize({rect.right - rect.left, rect.bottom - rect.top});
+        view->setFrame(&frame);
+        return view->attached(reinterpret_cast<void*>(uintptr_t{window}), kPlatformTypeX11) == kResultOk;
+    }
+    void idleEditor() override { frame.idle(); }
+    void closeEditor() override {
+        view->removed();
+        view->setFrame(nullptr);
+        view.reset();
+    }
+
     void misuse() override {
         component->queryInterface(IComponent::iid, nullptr);
         component->getControllerClassId(nullptr);
@@ -354,11 +370,13 @@ private:
     const Module factory;
     HostApplication application;
     ComponentHandler handler;
+    PlugFrame frame;
     ParameterChanges changes, changesOut;
     EventList events, eventsOut;
     Owned<IComponent> component;
     Owned<IAudioProcessor> processor;
     Owned<IEditController> controller;
+    Owned<IPlugView> view;           // while it is open
     Owned<IMidiMapping> midiMapping; // can be missing
 
     std::string className, vendorName;

@@ -3,6 +3,7 @@
 //     plugin_editor Ombrel.vst3
 
 #include "desktop.h"
+#include "editor_window.h"
 #include "hosts/vst2_api.h"
 #include "shared_library.h"
 #include "vst3_objects.h"
@@ -293,6 +294,37 @@ TEST(PluginEditors, WorkOnSeveralThreads) {
     std::thread thread([&] { work(hosts[0], users[0]); });
     work(hosts[1], users[1]);
     thread.join();
+}
+
+/// `ombrel-host --window`, until the user closes it.
+TEST(PluginEditors, OpenInTheHostProgram) {
+    Program desktop;
+    const auto find = [&](auto&& self, xcb_window_t below) -> xcb_window_t {
+        for (const xcb_window_t each : desktop.GetChildren(below)) {
+            if (desktop.GetProperty(each, "WM_PROTOCOLS") && desktop.GetChildren(each).size() == 1)
+                return each;
+            if (const xcb_window_t inner = self(self, each)) return inner;
+        }
+        return 0;
+    };
+    for (const Interface interface : {Interface::vst2, Interface::vst3}) {
+        const auto plugin = HostedPlugin::load(pluginPath, interface);
+        std::thread program([&] { showEditor(*plugin, {}); });
+        xcb_window_t window = 0;
+        EXPECT_TRUE(WaitUntil([&] {
+            window = find(find, desktop.screen->root);
+            return window && desktop.IsViewable(desktop.GetChildren(window)[0]);
+        }));
+        xcb_client_message_event_t message{};
+        message.response_type = XCB_CLIENT_MESSAGE;
+        message.format = 32;
+        message.window = window;
+        message.type = desktop.GetAtom("WM_PROTOCOLS");
+        message.data.data32[0] = desktop.GetAtom("WM_DELETE_WINDOW");
+        xcb_send_event(desktop.x, false, window, 0, reinterpret_cast<const char*>(&message));
+        desktop.Sync();
+        program.join();
+    }
 }
 
 } // namespace
