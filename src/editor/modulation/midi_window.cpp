@@ -43,6 +43,8 @@ public:
 
     /// Of one that nobody has chosen yet, that of the first parameter.
     static TwString GetParameterName(Frame& frame, const TwMIDIAssignment& assignment) {
+        // The host may be loading others on another thread.
+        const Frame::SettingsAccess access(frame, Frame::SettingsAccess::Reading);
         return assignment.parameterName.IsEmpty() ? frame.GetParameterID(assignment.parameter)
                                                   : assignment.parameterName;
     }

@@ -66,14 +66,14 @@ void MultiParameterWindow::AddGlobal() {
         control->SetHelpText(Translate(TwString::Literal(help)));
         AddControlWithLabel(global, MakeText(Translate(TwString::Literal(label))), control);
     };
-    name_ = new TwEdit(global, "Name", parameter_.name);
+    name_ = new TwEdit(global, "Name", Read(parameter_.name));
     name_->OnNotify.Connect<&MultiParameterWindow::OnNameChanged>(this);
     add("Name", name_,
         "<name>Name</name> specifies name of the parameter, which is shown on the multiparameter button. "
         "With "
         "a name, the multiparameter also belongs to what active presets show; a star as the first character "
         "hides it there.");
-    group_ = new TwEdit(global, "Group", parameter_.group);
+    group_ = new TwEdit(global, "Group", Read(parameter_.group));
     group_->OnNotify.Connect<&MultiParameterWindow::OnNameChanged>(this);
     add("Group", group_,
         "<name>Group</name> can be used to put some multiparameters into the same group, which results in "
@@ -130,6 +130,11 @@ void MultiParameterWindow::AddGlobal() {
     new TwLayoutOccupyBorder(global, 0, 4, 0, 0);
 }
 
+TwString MultiParameterWindow::Read(const TwString& text) {
+    const Frame::SettingsAccess access(frame_, Frame::SettingsAccess::Reading);
+    return text;
+}
+
 void MultiParameterWindow::ShowMode() {
     const int mode = parameter_.mode;
     switchTime_->SetEnabled(mode == TwMultiParameter::Switch || mode == TwMultiParameter::Trigger);
@@ -140,8 +145,8 @@ void MultiParameterWindow::ShowMode() {
 
 void MultiParameterWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
     if (params.item & (TwUILink::MultiParameterEditors | TwUILink::Layout)) {
-        name_->SetText(parameter_.name);
-        group_->SetText(parameter_.group);
+        name_->SetText(Read(parameter_.name));
+        group_->SetText(Read(parameter_.group));
         for (TwControlValue* const control : globals_) control->Actualise();
         targets_->Refresh();
         ShowMode();
@@ -170,7 +175,7 @@ void MultiParameterWindow::SetDefault() {
 
 void MultiParameterWindow::EditInfo() {
     info_ = std::make_unique<TwEditTextDialog>(
-        *this, TwTextQuestion{.text = parameter_.info,
+        *this, TwTextQuestion{.text = Read(parameter_.info),
                               .title = Translate("Specify multiparameter information"),
                               .isMultiLine = true});
     info_->Open([this](const TwString& text) {

@@ -28,6 +28,8 @@ public:
 private:
     void AddClipboardButtons();
     void AddGlobal();
+    /// The host may be loading other texts on another thread.
+    TwString Read(const TwString& text);
     void ShowMode();
     void OnNameChanged(const TwOnNotifyParams&);
     void OnModeChanged(const TwOnNotifyParams&);

@@ -309,7 +309,11 @@ void MultiParameterStrip::OnRefresh(const TwOnItemParams<uint32_t>& params) {
 void MultiParameterStrip::Update() {
     for (const auto& item : items_) {
         const bool isLearning = item->parameter.IsLearning();
-        TwString name = item->parameter.name;
+        TwString name;
+        { // the host may be loading others on another thread
+            const Frame::SettingsAccess access(frame_, Frame::SettingsAccess::Reading);
+            name = item->parameter.name;
+        }
         if (name.IsEmpty()) name = Format("Multiparameter {0}", item->index + 1);
         item->button->SetContent(MakeText(isLearning ? TwString("REC") : name, isLearning));
         const int mode = item->parameter.mode;

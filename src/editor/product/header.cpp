@@ -32,7 +32,7 @@ TwContent MakeText(const TwString& text) {
 ProductHeader::GainCompensation& ProductHeader::GainCompensation::operator=(bool on) {
     using Access = TwAudioEffectPluginToAudioPluginAdapter::SettingsAccess;
     const Access access(plugin, Access::Changing);
-    plugin.gainCompensation = on;
+    plugin.gainCompensation = isOn = on;
     return *this;
 }
 
@@ -140,7 +140,14 @@ void ProductHeader::OnRefresh(const TwOnItemParams<uint32_t>& params) {
 }
 
 void ProductHeader::Update() {
-    const TwString mode = TwString::Literal(TwChannelModes[plugin_.channelMode].shortName);
+    int channelMode;
+    { // the host may be loading others on another thread
+        using Access = TwAudioEffectPluginToAudioPluginAdapter::SettingsAccess;
+        const Access access(plugin_, Access::Reading);
+        channelMode = plugin_.channelMode;
+        gainCompensation_.isOn = plugin_.gainCompensation;
+    }
+    const TwString mode = TwString::Literal(TwChannelModes[channelMode].shortName);
     if (!(channelMode_->content->text == mode)) {
         channelMode_->content = MakeText(mode);
         window_.Relayout();

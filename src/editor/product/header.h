@@ -32,9 +32,10 @@ private:
         TwTarnwellAudioEffectPlugin& plugin;
     };
     struct GainCompensation {
-        explicit operator bool() const { return plugin.gainCompensation; }
+        explicit operator bool() const { return isOn; }
         GainCompensation& operator=(bool on);
         TwTarnwellAudioEffectPlugin& plugin;
+        bool isOn = false; // at the last refresh
     };
     struct Slot {
         explicit operator int32_t() const { return plugin.GetCurrentSlot(); }

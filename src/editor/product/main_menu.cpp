@@ -168,8 +168,9 @@ TwTask<> MainMenu::ResetSizeAndStyle() {
 
 TwTask<> MainMenu::CheckForUpdates() {
     const auto newest = std::make_shared<TwString>();
-    TwServiceRequest::Work work = [newest, product = plugin_.name](const TwNetworkLimits& limits) {
-        *newest = FindNewerVersion(product, TwString::Literal(TwProductVersion::Text), limits);
+    TwServiceRequest::Work work = [newest, address = ServiceSettings().GetUpdateAddress(),
+                                   product = plugin_.name](const TwNetworkLimits& limits) {
+        *newest = FindNewerVersion(address, product, TwString::Literal(TwProductVersion::Text), limits);
         return 0;
     };
     bool isReached = true;

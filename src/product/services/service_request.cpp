@@ -5,16 +5,17 @@
 
 #include <exception>
 
+TwServiceRequest::TwServiceRequest(Work work) : work_(std::move(work)), limits_(ServiceSettings().limits) {}
+
 TwServiceRequest::~TwServiceRequest() {
     stop_.request_stop();
     StopAndWait();
 }
 
 int TwServiceRequest::Run() {
-    TwNetworkLimits limits = ServiceSettings().limits;
-    limits.stop = stop_.get_token();
+    limits_.stop = stop_.get_token();
     try {
-        result_ = work_(limits);
+        result_ = work_(limits_);
     } catch (const TwException& error) {
         error_ = error.message;
     } catch (const std::exception& error) {

@@ -20,7 +20,7 @@ class TwServiceRequest final : public TwThread {
 public:
     using Work = std::function<int(const TwNetworkLimits& limits)>;
 
-    explicit TwServiceRequest(Work work) : work_(std::move(work)) {}
+    explicit TwServiceRequest(Work work);
     ~TwServiceRequest() override;
 
     // When it has finished.
@@ -32,6 +32,7 @@ private:
     int Run() override;
 
     const Work work_;
+    TwNetworkLimits limits_;
     std::stop_source stop_;
     int result_ = 0;
     TwString error_;

@@ -3,9 +3,10 @@
 #include "io/http_stream.h"
 #include "product/services/service_settings.h"
 
-TwString FindNewerVersion(const TwString& product, const TwString& present, const TwNetworkLimits& limits) {
+TwString FindNewerVersion(const TwString& address, const TwString& product, const TwString& present,
+                          const TwNetworkLimits& limits) {
     TwHTTPStream reply(limits);
-    reply.OpenGet(SplitURL(ServiceSettings().GetUpdateAddress()), {{"cmd", "check"}, {"product", product}});
+    reply.OpenGet(SplitURL(address), {{"cmd", "check"}, {"product", product}});
     reply.Execute(1);
     TwString line;
     if (CompareNoCase(reply.LoadLine(line), "OK") != 0) return {};

@@ -15,7 +15,7 @@ TEST(UpdateCheck, TellsAnotherVersion) {
         ServiceSettings().host = server.Address("");
         TwString found = "no answer";
         try {
-            found = FindNewerVersion("Ombrel & more", "7.10");
+            found = FindNewerVersion(ServiceSettings().GetUpdateAddress(), "Ombrel & more", "7.10");
         } catch (const TwException&) {
         }
         EXPECT_EQ(found, TwString::Literal(expected)) << reply;
