@@ -256,11 +256,6 @@ ModulationWindows TwFrameEditor::GetModulationWindows(TwWindow& window) {
         TwMultiParameter& parameter = frame_.multiParameters[index];
         openMIDISettings(frame_.midiControllers.AttachMIDIController(parameter.value.adapter->firstIndex));
     };
-    windows.randomizeModulators = [this](bool onlyEnabled) {
-        TwModulatorPresets& presets = frame_.modulatorPresets;
-        const TwPresets mixed = presets.one[0].LoadPresets();
-        onlyEnabled ? presets.RandomizeEnabled(mixed) : presets.RandomizeAll(mixed);
-    };
     windows.openModulator = [=](int index) { buildModulator(index)->ShowWindow(); };
     windows.openMultiParameter = [=](int index) { buildMultiParameter(index)->ShowWindow(); };
     windows.openModulatorPresets = [this, &window] {
