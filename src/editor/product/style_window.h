@@ -1,30 +1,16 @@
 #pragma once
 
 #include "editor/product/product_style.h"
-#include "gui/core/window.h"
+#include "gui/configuration/style_configuration.h"
 
-class TwListBox;
-
-/// Lets the user choose how all editors look and how large they are. Each change shows at once; "Cancel"
-/// takes them all back.
-class StyleWindow : public TwWindow {
+/// Lets the user choose the look of all editors. They follow at once, and the next start of the program finds
+/// it.
+class StyleWindow : public TwTexturedStyleConfiguration {
 public:
     StyleWindow(TwWindow& owner, ProductStyle& style);
 
 private:
-    void AddStyles();
-    void AddSizes();
-    void AddColors();
-    void AddButtons();
-    void OnChosen(const TwOnNotifyParams&);
-    void Apply(const TwXMLItem& settings);
     bool OnSystemEvent(const TwSystemEvent& event) override;
 
     ProductStyle& style_;
-    TwXMLItem before_;
-    bool isChanged_ = false, isHeld_ = false;
-    double scaleX_ = 1, scaleY_ = 1;
-    static constexpr int ColorCount = 4;
-    TwColor colors_[ColorCount];
-    TwListBox* styles_ = nullptr;
 };

@@ -120,7 +120,8 @@ TwString TwFileDialog::GetFileName() const {
 
 TwString TwFileDialog::GetFilePath() const {
     const TwString name = GetFileName();
-    return name.IsEmpty() ? name : CombinePaths(selector_->GetDirectory(), name);
+    const bool isWhole = name.Length() > 0 && name[0] == u'/';
+    return name.IsEmpty() || isWhole ? name : CombinePaths(selector_->GetDirectory(), name);
 }
 
 void TwFileDialog::SetFileName(const TwString& name) {
@@ -179,8 +180,9 @@ bool TwFileDialog::SaveState(TwXMLItem& state) {
     TwWindow::SaveState(state);
     selector_->SaveState(*state.GetOrAddSubItem("Selector"));
     if (choice_.GetTypeCount() > 1) state.SetIntAttribute("filterindex", choice_.GetType());
-    state.SetAttribute("Path", selector_->GetDirectory());
-    state.SetAttribute("FileName", GetFileName());
+    const TwString path = GetFilePath();
+    state.SetAttribute("Path", path.IsEmpty() ? selector_->GetDirectory() : TwFile::GetDirectory(path));
+    state.SetAttribute("FileName", TwFile::GetFileName(path));
     return true;
 }
 

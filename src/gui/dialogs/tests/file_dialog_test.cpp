@@ -107,6 +107,10 @@ TEST_F(FileDialogs, NothingIsReplacedWithoutAQuestion) {
     Press(TwKeyReturn);
     EXPECT_EQ(answer, At("New.vcp"));
     Ask(true);
+    Type("/tmp/Whole path");
+    Press(TwKeyReturn);
+    EXPECT_EQ(answer, "/tmp/Whole path.vcp");
+    Ask(true);
     Press(TwKeyEscape);
     EXPECT_EQ(answer, "canceled");
 }

@@ -1,0 +1,281 @@
+#include "gui/configuration/style_configuration.h"
+
+#include "core/exception.h"
+#include "core/words.h"
+#include "gui/controls/button.h"
+#include "gui/core/grid_layout.h"
+#include "gui/core/panels.h"
+#include "gui/core/side_layout.h"
+#include "gui/dialogs/file_dialog.h"
+#include "gui/dialogs/message_dialog.h"
+#include "gui/graphs/color_button.h"
+#include "gui/graphs/color_editor.h"
+#include "gui/items/list_box.h"
+#include "gui/style/attributes.h"
+#include "gui/values/value_kinds.h"
+#include "io/file_stream.h"
+#include "io/save_file.h"
+#include "values/number_kinds.h"
+
+namespace {
+
+TwString Indexed(const char* name, int index) { return TwString::Literal(name) + TwString::FromInt32(index); }
+
+TwContent ShowColorPreset(const TwXMLItem& preset, const TwControl& list) {
+    constexpr int Count = TwBaseStyleConfiguration::ColorCount;
+    const TwVector2DT<int> size{list.GetStyle().ScaleX(24), list.GetStyle().ScaleY(24)};
+    const auto picture = std::make_shared<TwBitmap>(TwVector2DT<int>{Count * size.x, size.y}, false);
+    for (int i = 0; i < Count; ++i) {
+        const TwColor color = TwColor::FromHexString(preset.GetAttribute(Indexed("value", i)));
+        picture->CopyRect({i * size.x, 0, (i + 1) * size.x - 1, size.y - 1}, TwBitmap(size, false, color),
+                          {0, 0});
+    }
+    return PictureContent(picture);
+}
+
+TwFileQuestion AskForDefinition(const char* title, bool saves) {
+    TwFileQuestion question;
+    question.title = Translate(TwString::Literal(title));
+    question.name = "BaseStyleLoadDialog";
+    question.saves = saves;
+    question.types.push_back({Translate("Style definition files"), "twrf"});
+    return question;
+}
+
+} // namespace
+
+TwBaseStyleConfiguration::TwBaseStyleConfiguration(TwWindow& owner, TwBaseStyle& style, Contents)
+    : TwWindow(owner, "TwBaseStyleConfiguration", Translate("Style configuration")), style_(style),
+      presets_("twbasestyleconfiguration",
+               {[this](TwXMLItem& preset) {
+                    for (int i = 0; i < ColorCount; ++i)
+                        preset.SetAttribute(Indexed("value", i), FormatColor(colors_[i]));
+                },
+                [this](const TwXMLItem& preset) { return LoadPreset(preset); }, false},
+               currentPreset_) {
+    saveSubControlState = false;
+    SetCaptionType(TwCaptionType::Normal);
+    SetHelpText(Translate("<name>Style configuration</name> makes all editors larger or smaller and gives "
+                          "them other colours, so that you can read them from where you play. You see each "
+                          "change at once."));
+    style_.SaveSettings(before_);
+}
+
+TwBaseStyleConfiguration::TwBaseStyleConfiguration(TwWindow& owner, TwBaseStyle& style)
+    : TwBaseStyleConfiguration(owner, style, Contents::Derived) {
+    auto* const row = new TwLayoutBottom(this);
+    AddColors(*this);
+    AddDefinitionButtons(*row);
+    AddEndButtons(*row);
+}
+
+void TwBaseStyleConfiguration::AddColors(TwControl& parent) {
+    new TwLayoutGrid(&parent, 4);
+    static constexpr const char* names[ColorCount] = {"General control background",
+                                                      "Control title background", "Background of editors",
+                                                      "Highlight of selectors"};
+    for (int i = 0; i < ColorCount; ++i) {
+        colors_[i] = style_.GetMainColor(i);
+        auto* const button = new TwColorSelectButton(&parent, Indexed("maincoloreditor", i), &colors_[i]);
+        button->minimalClientSize = {72, 32};
+        button->enableSaveState = false;
+        button->SetHelpText(
+            Translate("<name>Color button</name> shows a color editor to configure particular color."));
+        button->OnNotify.Connect<&TwBaseStyleConfiguration::OnChanged>(this);
+        AddControlWithLabel(
+            &parent,
+            TwContentData::FromText(Translate(TwString::Literal(names[i])), TwTextMiddle | TwTextSingleLine),
+            button);
+    }
+    presetBar_.emplace(parent, presets_, ShowColorPreset);
+}
+
+void TwBaseStyleConfiguration::AddDefinitionButtons(TwLayout& row) {
+    const auto add = [&](const char* name, const char* text, const char* help, auto open) {
+        auto* const button =
+            new TwButton(this, TwString::Literal(name),
+                         TwContentData::FromText(TwString::Literal(text), TwTextMiddle | TwTextSingleLine));
+        button->SetHelpText(Translate(TwString::Literal(help)));
+        button->onClick = [this, open] { tasks_.Start((this->*open)()); };
+        row.AppendControl(button);
+    };
+    add("loaddef", "Load definition", "<name>Load definition button</name> loads style resource from a file.",
+        &TwBaseStyleConfiguration::LoadDefinition);
+    add("savedef", "Save definition",
+        "<name>Save definition button</name> saves current style resource into a file.",
+        &TwBaseStyleConfiguration::SaveDefinition);
+}
+
+void TwBaseStyleConfiguration::AddEndButtons(TwLayout& row) {
+    const auto add = [&](const char* name, TwStdIcon icon, TwModalValue value, const char* help) {
+        auto* const button = new TwButton(this, TwString::Literal(name), IconContent(icon));
+        button->modalValue = value;
+        button->layoutRatio.y = 0;
+        button->SetHelpText(Translate(TwString::Literal(help)));
+        row.AppendControl(button);
+        return button;
+    };
+    add("ok", TwStdIcon::Ok, TwModalValue::Ok,
+        "<name><img icon=ok> button</name> accepts the settings and closes the window.");
+    add("cancel", TwStdIcon::Cancel, TwModalValue::Cancel,
+        "<name><img icon=cancel> button</name> cancels any changes.")
+        ->onClick = [this] {
+        if (isApplied_) TakeBack();
+    };
+}
+
+void TwBaseStyleConfiguration::ApplyChoice() {
+    TwXMLItem settings("StyleConfiguration");
+    style_.SaveSettings(settings);
+    for (int i = 0; i < ColorCount; ++i)
+        settings.SetAttribute(Indexed("maincolor", i), FormatColor(colors_[i]));
+    SaveChoice(settings);
+    Apply(settings);
+}
+
+void TwBaseStyleConfiguration::Apply(const TwXMLItem& settings) {
+    try {
+        isApplied_ = true;
+        LoadSettings(settings);
+        style_.LoadDefinition();
+        ShowColors();
+    } catch (const TwException& error) {
+        ReportError(*this, error.message);
+    }
+}
+
+void TwBaseStyleConfiguration::ShowColors() {
+    for (int i = 0; i < ColorCount; ++i) colors_[i] = style_.GetMainColor(i);
+    Invalidate();
+    if (onApplied) onApplied();
+}
+
+void TwBaseStyleConfiguration::TakeBack() {
+    if (definitionBefore_) {
+        definitionBefore_->Seek(0, TwStream::FromStart);
+        style_.LoadDefinitionFromStream(*definitionBefore_, before_.GetAttribute("Style"));
+    }
+    Apply(before_);
+}
+
+bool TwBaseStyleConfiguration::LoadPreset(const TwXMLItem& preset) {
+    for (int i = 0; i < ColorCount; ++i)
+        if (const TwAttribute* const value = preset.FindAttribute(Indexed("value", i)))
+            colors_[i] = TwColor::FromHexString(value->value);
+    ApplyChoice();
+    return true;
+}
+
+TwTask<> TwBaseStyleConfiguration::LoadDefinition() {
+    const std::optional<TwString> path =
+        co_await AskForFile(*this, AskForDefinition("Load style definition", false));
+    if (!path) co_return;
+    try {
+        TwStdFileStream file(*path, TwStdFileStream::ForReading);
+        TwMemoryStream before;
+        style_.SaveDefinition(before);
+        style_.LoadDefinitionFromStream(file);
+        style_.LoadDefinition();
+        if (!definitionBefore_) definitionBefore_ = std::move(before);
+        isApplied_ = true;
+        ShowColors();
+    } catch (const TwException&) {
+        ReportError(*this, Translate("Error loading specified style definition."));
+    }
+}
+
+TwTask<> TwBaseStyleConfiguration::SaveDefinition() {
+    const std::optional<TwString> path =
+        co_await AskForFile(*this, AskForDefinition("Save style definition", true));
+    if (!path) co_return;
+    try {
+        TwMemoryStream definition;
+        style_.SaveDefinition(definition);
+        SaveFile(*path, definition);
+    } catch (const TwException&) {
+        ReportError(*this, Translate("Error saving the style definition."));
+    }
+}
+
+TwTexturedStyleConfiguration::TwTexturedStyleConfiguration(TwWindow& owner, TwTexturedStyle& style)
+    : TwBaseStyleConfiguration(owner, style, Contents::Derived), style_(style) {
+    TwXMLItem settings;
+    style.SaveSettings(settings);
+    ReadFraction(settings, "ResizeX", scaleX_);
+    ReadFraction(settings, "ResizeY", scaleY_);
+    AddEndButtons(*new TwLayoutBottom(this));
+    auto* const column = new TwLayoutVertical(this);
+    auto* const warning = new TwStaticMultiLine(
+        this, "warning",
+        Translate("When you select different style, size of most control will change. However some of the "
+                  "properties cannot be adjusted correctly, so the style will be fully updated after you "
+                  "restart the application."));
+    warning->plastic = true;
+    warning->layoutRatio.y = 0;
+    column->AppendControl(warning);
+    AddStyles();
+    AddSizes();
+    auto* const colors = new TwPanel(this, "colors");
+    colors->SetCaption(Translate("Color settings"), TwCaptionType::Normal);
+    colors->layoutRatio.y = 0;
+    AddColors(*colors);
+    column->AppendControl(colors);
+}
+
+void TwTexturedStyleConfiguration::AddStyles() {
+    styles_ = new TwListBox(this, "styles");
+    styles_->SetCaption(Translate("Available styles"), TwCaptionType::Normal);
+    styles_->minVisibleRows = 8;
+    styles_->minimalClientSize.x = 300;
+    TwListBox::Items items;
+    int present = -1;
+    for (const TwString& name : TwTexturedStyle::ListStyles()) {
+        if (CompareNoCase(name, style_.GetStyleName()) == 0) present = int(items.size());
+        items.push_back(std::make_unique<TwListBoxItem>(name));
+    }
+    styles_->SetItems(std::move(items));
+    styles_->SetSelected(present);
+    styles_->OnSelect.Connect<&TwTexturedStyleConfiguration::OnChosen>(this);
+    GetLayouts().back()->AppendControl(styles_);
+}
+
+void TwTexturedStyleConfiguration::AddSizes() {
+    auto* const panel = new TwPanel(this, "size");
+    panel->SetCaption(Translate("Size"), TwCaptionType::Normal);
+    panel->layoutRatio.y = 0;
+    for (const auto& [label, name, scale] :
+         {std::tuple("X", "resizex", &scaleX_), std::tuple("Y", "resizey", &scaleY_)}) {
+        auto value = std::make_unique<TwValueStepPercents>(scale, 0.8, 2.0, 0.1);
+        value->defaultValue = 1;
+        auto* const tracker = new TwTracker(panel, TwString::Literal(name), std::move(value));
+        tracker->layoutRatio.y = 0;
+        tracker->OnNotify.Connect<&TwTexturedStyleConfiguration::OnChosen>(this);
+        // It grows itself: as long as the mouse holds it, it would run away.
+        tracker->onHold = [this, tracker](bool held) {
+            isHeld_ = held;
+            if (!held) tracker->PostNotify();
+        };
+        AddControlWithLabel(
+            panel, TwContentData::FromText(TwString::Literal(label), TwTextMiddle | TwTextSingleLine),
+            tracker);
+    }
+    GetLayouts().back()->AppendControl(panel);
+}
+
+void TwTexturedStyleConfiguration::OnChosen(const TwOnNotifyParams&) {
+    if (!isHeld_) ApplyChoice();
+}
+
+void TwTexturedStyleConfiguration::SaveChoice(TwXMLItem& settings) const {
+    if (const TwItem* const chosen = styles_->GetFocusedItem())
+        settings.SetAttribute("Style", chosen->GetId());
+    settings.SetDoubleAttribute("ResizeX", scaleX_);
+    settings.SetDoubleAttribute("ResizeY", scaleY_);
+}
+
+void TwTexturedStyleConfiguration::LoadSettings(const TwXMLItem& settings) {
+    if (styles_->GetFocusedItem())
+        style_.LoadSettings(settings);
+    else // the one that is part of the program
+        TwBaseStyleConfiguration::LoadSettings(settings);
+}
