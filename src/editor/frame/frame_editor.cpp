@@ -63,6 +63,7 @@ void TwFrameEditor::DeleteWindow() {
 
 TwFrameEditor::Window& TwFrameEditor::GetWindow() {
     if (window_) return *window_;
+    Gui::tabletMode = TwPreferences::GetTabletMode().value_or(Gui::tabletMode);
     window_ = std::make_unique<Window>(*this, GetStyle());
     CreateContents(*window_);
     window_->Arrange();
@@ -173,9 +174,8 @@ void TwFrameEditor::CreateContents(TwWindow& base) {
     auto& window = static_cast<Window&>(base);
     window.AddOwnedObject(std::make_unique<TwHelp>(window.GetStyle()));
     const auto add = [&](const char* name, const char* text) -> TwCaptionButton& {
-        auto button = std::make_unique<TwCaptionButton>(
-            TwString::Literal(name),
-            TwContentData::FromText(Translate(TwString::Literal(text)), TwTextMiddle | TwTextSingleLine));
+        auto button = std::make_unique<TwCaptionButton>(TwString::Literal(name),
+                                                        TextContent(Translate(TwString::Literal(text))));
         TwCaptionButton& added = *button;
         window.AddCaptionButton(std::move(button));
         return added;

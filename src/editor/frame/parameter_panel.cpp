@@ -12,10 +12,6 @@ using Record = TwPluginParameter;
 
 namespace {
 
-TwContent MakeLabel(const TwString& text) {
-    return TwContentData::FromText(text, TwTextMiddle | TwTextSingleLine);
-}
-
 TwString MakeHelp(const Record& record) {
     const bool hasRange = record.type == Record::Type::Float || record.type == Record::Type::Int;
     if (record.help.IsEmpty() || !hasRange) return record.help;
@@ -36,7 +32,7 @@ TwControl* CreateParameterControl(Record& record, TwParameterLink& link, TwContr
         auto value = CreateParameterValue(record, link);
         if (layout == int(TwValueControlKind::Knob)) {
             auto* const knob = new TwKnob(parent, record.name, std::move(value));
-            knob->SetLabel(MakeLabel(record.name));
+            knob->SetLabel(TextContent(record.name));
             needsLabel = false;
             control = knob;
         } else if (layout == int(TwValueControlKind::ValueButton)) {
@@ -50,7 +46,7 @@ TwControl* CreateParameterControl(Record& record, TwParameterLink& link, TwContr
         control = new TwSwitcher(parent, record.name, CreateParameterValue(record, link));
         break;
     case Record::Type::Bool: {
-        auto* const box = new TwCheckBox(parent, record.name, MakeLabel(record.name));
+        auto* const box = new TwCheckBox(parent, record.name, TextContent(record.name));
         box->SetStateLink(&link);
         needsLabel = false;
         control = box;
@@ -136,7 +132,7 @@ TwControl* TwPluginParameters::AddControl(TwControl* container, Record& record, 
     control->SetEnabled(record.layout.enabled);
     auto& grid = static_cast<TwLayoutGrid&>(*container->GetLayouts().back());
     if (needsLabel) {
-        TwContent text = MakeLabel(record.name);
+        TwContent text = TextContent(record.name);
         if (layout != 0) text->textFlags |= TwTextCenter;
         auto* const label = new TwStatic(container, control->GetName() + "Label", std::move(text));
         label->layoutBorder.x = 2;

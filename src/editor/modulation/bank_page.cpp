@@ -47,10 +47,8 @@ BankPage::BankPage(TargetPanel& targets, TwAudioEffectPluginToAudioPluginAdapter
     : TwContainer(&targets, "Bank"), targets_(targets), frame_(frame), parameter_(parameter),
       randomizeBank_(std::move(randomizeBank)) {
     targets.AddPage(this);
-    interpolate_ = new TwCheckBox(
-        this, "Interpolate",
-        TwContentData::FromText(Translate("Interpolate values"), TwTextMiddle | TwTextSingleLine),
-        &targets.fields[TwDriverEdit::Interpolate]);
+    interpolate_ = new TwCheckBox(this, "Interpolate", TextContent(Translate("Interpolate values")),
+                                  &targets.fields[TwDriverEdit::Interpolate]);
     interpolate_->SetHelpText(Translate(
         "<name>Interpolate values</name> controls if the parameter value will be interpolated between banks "
         "or "
@@ -86,9 +84,7 @@ void BankPage::AddTools(TwPanel& panel) {
         "<name>Number of banks</name> controls the number of settings the multiparameter stores for all "
         "parameters. They are spread evenly over its way from 0% to 100%."));
     count_->OnNotify.Connect<&BankPage::OnCountChanged>(this);
-    AddControlWithLabel(
-        &panel, TwContentData::FromText(Translate("Number of banks"), TwTextMiddle | TwTextSingleLine),
-        count_);
+    AddControlWithLabel(&panel, TextContent(Translate("Number of banks")), count_);
 
     auto* const row = new TwLayoutTop(&panel);
     const auto add = [&](const char* name, TwContent content, const char* help, std::function<void()> click) {

@@ -235,8 +235,7 @@ void ModulatorPages::AddSynchronization(TwControl* page) {
     new TwLayoutGrid(panel, 2);
     const auto add = [&](TwControlValue* control, TwPluginParameter& parameter) {
         control->SetHelpText(parameter.help);
-        AddControlWithLabel(panel, TwContentData::FromText(parameter.name, TwTextMiddle | TwTextSingleLine),
-                            control);
+        AddControlWithLabel(panel, TextContent(parameter.name), control);
     };
     add(NewValue<TwSwitcher>(panel, "synclength", sync.length), sync.length);
     add(NewValue<TwSwitcher>(panel, "synctype", sync.type), sync.type);

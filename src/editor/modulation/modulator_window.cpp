@@ -30,9 +30,8 @@ ModulatorWindow::ModulatorWindow(TwWindow& owner, Frame& frame, int index)
     targets_->SetHelpText(
         Translate("<name>Parameters panel</name> configures how the modulator assignes values "
                   "to the target parameters."));
-    auto restore = std::make_unique<TwCaptionButton>(
-        "RestoreWhenDisabled",
-        TwContentData::FromText("Restore when disabled", TwTextMiddle | TwTextSingleLine));
+    auto restore =
+        std::make_unique<TwCaptionButton>("RestoreWhenDisabled", TextContent("Restore when disabled"));
     restore->switchable = true;
     restore->state = TwLinkedValue<bool>(&modulator_.restoreWhenDisabled);
     restore->helpText = Translate(

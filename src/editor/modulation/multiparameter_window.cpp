@@ -21,10 +21,6 @@ namespace {
 
 const TwString ClipboardFormat = "TarnwellMultiParameter", RootName = "MultiParameter";
 
-TwContent MakeText(const TwString& text) {
-    return TwContentData::FromText(text, TwTextMiddle | TwTextSingleLine);
-}
-
 } // namespace
 
 MultiParameterWindow::MultiParameterWindow(TwWindow& owner, Frame& frame, int index,
@@ -64,7 +60,7 @@ void MultiParameterWindow::AddGlobal() {
     auto* const grid = new TwLayoutGrid(global, 4);
     const auto add = [&](const char* label, TwControl* control, const char* help) {
         control->SetHelpText(Translate(TwString::Literal(help)));
-        AddControlWithLabel(global, MakeText(Translate(TwString::Literal(label))), control);
+        AddControlWithLabel(global, TextContent(Translate(TwString::Literal(label))), control);
     };
     name_ = new TwEdit(global, "Name", Read(parameter_.name));
     name_->OnNotify.Connect<&MultiParameterWindow::OnNameChanged>(this);
@@ -116,7 +112,7 @@ void MultiParameterWindow::AddGlobal() {
 
     const auto addButton = [&](const char* name, const char* text, void (MultiParameterWindow::*action)()) {
         auto* const button =
-            new TwButton(global, TwString::Literal(name), MakeText(Translate(TwString::Literal(text))));
+            new TwButton(global, TwString::Literal(name), TextContent(Translate(TwString::Literal(text))));
         button->onClick = [this, action] { (this->*action)(); };
         grid->AppendControl(button);
         grid->SetColumnSpan(button, 2);

@@ -15,7 +15,7 @@ using Frame = TwAudioEffectPluginToAudioPluginAdapter;
 namespace {
 
 TwContent MakeText(const TwString& text, bool bold = false) {
-    TwContent content = TwContentData::FromText(text, TwTextMiddle | TwTextSingleLine);
+    TwContent content = TextContent(text);
     if (bold) content->font = int(TwStdFont::Bold);
     return content;
 }

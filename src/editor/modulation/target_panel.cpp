@@ -17,10 +17,6 @@ using Edit = TwDriverEdit;
 
 namespace {
 
-TwContent MakeText(const TwString& text) {
-    return TwContentData::FromText(text, TwTextMiddle | TwTextSingleLine);
-}
-
 /// The combination that the user hears of a target with a range of its own.
 bool HasOwnRange(const TwTargetCopy& target, int index) { return index == 0 || !target.useFirstRange; }
 
@@ -31,7 +27,7 @@ class TargetPanel::Row final : public TwItem {
 public:
     Row(TargetPanel& panel, int index) : panel_(panel), index_(index) {}
 
-    TwContent GetContent() const override { return MakeText(GetId()); }
+    TwContent GetContent() const override { return TextContent(GetId()); }
     TwString GetId() const override { return IsThere() ? panel_.copy_.targets[index_].name : TwString(); }
     int GetCheck() const override { return IsThere() && panel_.copy_.targets[index_].enabled; }
     void SetCheck(int check) override {
@@ -57,12 +53,12 @@ TargetPanel::TargetPanel(TwControl* parent, const TwString& name, TwModulationDr
     AddList(place);
 
     new TwLayoutGrid(this, 2);
-    parameter_ = new TwButton(this, "Parameter", MakeText({}));
+    parameter_ = new TwButton(this, "Parameter", TextContent({}));
     parameter_->SetHelpText(
         Translate("<name>Parameter</name> defines target parameter being controlled. The set contains all "
                   "automatable parameters."));
     parameter_->onClick = [this] { Choose(); };
-    AddControlWithLabel(this, MakeText(Translate("Parameter")), parameter_);
+    AddControlWithLabel(this, TextContent(Translate("Parameter")), parameter_);
 
     pages_ = new TwLayoutSwitch(this);
     mapping_ = new TwContainer(this, "Normal");
@@ -133,7 +129,7 @@ TwControlValue* TargetPanel::AddValue(Edit::Field field, TwValueControlKind kind
     }
     value->SetIncrements(0.001, 0.01);
     TwControlValue* const control =
-        CreateValueControl(mapping_, kind, MakeText(Translate(TwString::Literal(label))),
+        CreateValueControl(mapping_, kind, TextContent(Translate(TwString::Literal(label))),
                            TwString::Literal(name), std::move(value));
     control->SetHelpText(Translate(TwString::Literal(help)));
     return control;
@@ -151,7 +147,7 @@ void TargetPanel::AddMapping(TwValueControlKind kind) {
         "the range smaller.<p><value>Up only</value> and <value>Down only</value> begin at "
         "<reference>Value</reference>.<p><value>Interval</value> goes from <reference>Value</reference> to "
         "<reference>Maximal value</reference>."));
-    AddControlWithLabel(mapping_, MakeText(Translate("Range mode")), rangeMode_);
+    AddControlWithLabel(mapping_, TextContent(Translate("Range mode")), rangeMode_);
 
     if (kind != TwValueControlKind::Tracker) new TwLayoutGrid(mapping_, 6);
     values_[Edit::Value] = AddValue(Edit::Value, kind, "Value", "Value",
@@ -167,7 +163,7 @@ void TargetPanel::AddMapping(TwValueControlKind kind) {
     auto* const boxes = new TwLayoutTop(mapping_);
     const auto addBox = [&](const char* name, const char* text, Edit::Field field, const char* help) {
         auto* const box = new TwCheckBox(mapping_, TwString::Literal(name),
-                                         MakeText(Translate(TwString::Literal(text))), &fields[field]);
+                                         TextContent(Translate(TwString::Literal(text))), &fields[field]);
         box->SetHelpText(Translate(TwString::Literal(help)));
         boxes->AppendControl(box);
         return box;
@@ -239,7 +235,7 @@ void TargetPanel::Refresh() {
 
 void TargetPanel::ShowSelected() {
     const TwTargetCopy& target = copy_.targets[selected_];
-    if (!(parameter_->GetContent()->text == target.name)) parameter_->SetContent(MakeText(target.name));
+    if (!(parameter_->GetContent()->text == target.name)) parameter_->SetContent(TextContent(target.name));
     const bool isFree = HasOwnRange(target, selected_),
                isInterval = target.rangeMode == TwRangeMode::Interval;
     useFirstRange_->SetEnabled(selected_ > 0);

@@ -23,10 +23,6 @@ namespace {
 constexpr const char* SlotNames[] = {"A", "B", "C", "D", "E", "F", "G", "H"};
 const TwString SettingsFormat = "TwAudioPluginSettings"; // on the clipboard
 
-TwContent MakeText(const TwString& text) {
-    return TwContentData::FromText(text, TwTextMiddle | TwTextSingleLine);
-}
-
 } // namespace
 
 ProductHeader::GainCompensation& ProductHeader::GainCompensation::operator=(bool on) {
@@ -55,7 +51,7 @@ ProductHeader::ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plug
 }
 
 TwCaptionButton& ProductHeader::AddCaptionButton(const char* name, const TwString& text) {
-    auto button = std::make_unique<TwCaptionButton>(TwString::Literal(name), MakeText(text));
+    auto button = std::make_unique<TwCaptionButton>(TwString::Literal(name), TextContent(text));
     TwCaptionButton& added = *button;
     window_.AddCaptionButton(std::move(button));
     return added;
@@ -86,14 +82,14 @@ void ProductHeader::CreateColumn() {
         rows->AppendControl(button);
         return button;
     };
-    gainButton_ = add("AGC", MakeText("AGC"), {});
+    gainButton_ = add("AGC", TextContent("AGC"), {});
     gainButton_->switchable = true;
     gainButton_->SetSwitchedLink(&gainCompensation_);
-    TwContent on = MakeText("AGC");
+    TwContent on = TextContent("AGC");
     on->textColor = int(TwStdColor::Green);
     gainButton_->SetSwitchedContent(on);
     if (plugin_.ApplyGainCorrection(1.0)) { // there is a parameter that it could set
-        add("SetAGC", MakeText(Translate("Set")), [this] { tasks_.Start(SetGain()); })
+        add("SetAGC", TextContent(Translate("Set")), [this] { tasks_.Start(SetGain()); })
             ->SetHelpText(Translate(
                 "<name>Set button</name> uses AGC (automatic gain compensation) processor to calculate ideal "
                 "output "
@@ -115,7 +111,7 @@ void ProductHeader::CreateColumn() {
     slots_->isVertical = true;
     rows->AppendControl(slots_);
 
-    add("AH", MakeText("A/B"),
+    add("AH", TextContent("A/B"),
         [this] {
             const int previous = plugin_.GetPreviousSlot();
             plugin_.SelectSettings(previous < 0 ? 1 : previous);
@@ -149,7 +145,7 @@ void ProductHeader::Update() {
     }
     const TwString mode = TwString::Literal(TwChannelModes[channelMode].shortName);
     if (!(channelMode_->content->text == mode)) {
-        channelMode_->content = MakeText(mode);
+        channelMode_->content = TextContent(mode);
         window_.Relayout();
     }
     upsampling_->Actualise();

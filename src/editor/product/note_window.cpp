@@ -33,8 +33,7 @@ public:
 
         new TwLayoutGrid(this, 2);
         email = new TwEdit(this, "email", {});
-        AddControlWithLabel(
-            this, TwContentData::FromText(Translate("E-mail"), TwTextMiddle | TwTextSingleLine), email);
+        AddControlWithLabel(this, TextContent(Translate("E-mail")), email);
         text = new TwMultiLineEdit(this, "text", {});
         text->minimalClientSize = {300, 300};
         SetClientControl(text);

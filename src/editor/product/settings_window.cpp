@@ -75,7 +75,10 @@ void SettingsWindow::AddGeneral(TwControl* panel) {
            Translate(
                "<p><b>Tablet mode</b><p>Enables better support for tablets at the expense of worse support "
                "for mouse."),
-           TwPreferences::GetTabletMode().value_or(false), TwPreferences::SaveTabletMode);
+           Gui::tabletMode, [](bool on) {
+               Gui::tabletMode = on;
+               TwPreferences::SaveTabletMode(on);
+           });
     AddBox(
         panel, "SurroundActivated",
         Translate("<p><b>Activate surround</b><p>You may disable surround for some older hosts, which do not "

@@ -86,8 +86,7 @@ void TwSignalGeneratorEditorAdvanced::AddHarmonics() {
             return CreateValue({nullptr, nullptr, nullptr, kind, minimum, 1, 0},
                                LinkGuarded(*panel, value, generator_.lock));
         };
-        AddValue(CreateValueControl(panel, TwValueControlKind::Tracker,
-                                    TwContentData::FromText(number, TwTextMiddle | TwTextSingleLine), number,
+        AddValue(CreateValueControl(panel, TwValueControlKind::Tracker, TextContent(number), number,
                                     create(ValueRow::Percents, -1, generator_.harmonicAmplitude[i])));
         auto* const phase =
             new TwTracker(panel, number + "phase", create(ValueRow::Degrees, 0, generator_.harmonicPhase[i]));

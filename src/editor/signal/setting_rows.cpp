@@ -33,6 +33,4 @@ TwControlValue* AddValueRow(TwControl* parent, TwValueControlKind kind, const Va
     return control;
 }
 
-TwContent MakeLabel(const char* text) {
-    return TwContentData::FromText(Translate(TwString::Literal(text)), TwTextMiddle | TwTextSingleLine);
-}
+TwContent MakeLabel(const char* text) { return TextContent(Translate(TwString::Literal(text))); }

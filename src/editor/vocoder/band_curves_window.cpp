@@ -78,8 +78,7 @@ BandCurvesWindow::BandCurvesWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
     graph_ = new TwEnvelopeEditorControl(this, "Graphs");
     graph_->GetGraphEditor().minimalClientSize = {480, 290};
     graph_->OnNotify.Connect<&BandCurvesWindow::OnEdited>(this);
-    auto reset = std::make_unique<TwCaptionButton>(
-        "Reset", TwContentData::FromText(Translate("Reset"), TwTextMiddle | TwTextSingleLine));
+    auto reset = std::make_unique<TwCaptionButton>("Reset", TextContent(Translate("Reset")));
     reset->OnClick.Connect<&BandCurvesWindow::OnReset>(this);
     graph_->AddCaptionButton(std::move(reset));
     SetClientControl(graph_);

@@ -30,8 +30,7 @@ BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
     SetCaptionType(TwCaptionType::Normal);
     const TwOkCancelButtonBar buttons(this, false);
 
-    auto reset = std::make_unique<TwCaptionButton>(
-        "Reset", TwContentData::FromText(Translate("Reset"), TwTextMiddle | TwTextSingleLine));
+    auto reset = std::make_unique<TwCaptionButton>("Reset", TextContent(Translate("Reset")));
     reset->OnClick.Connect<&BandMatrixWindow::OnReset>(this);
     AddCaptionButton(std::move(reset));
 

@@ -86,8 +86,7 @@ void VocoderPanel::AddButtons(TwFrameEditor& editor) {
 void VocoderPanel::AddFreezeButton() {
     TwControl* const detector = panel_.GetControl(OmbrelAudioEffectPlugin::DetectorGroup);
     if (!detector) return;
-    auto button = std::make_unique<TwCaptionButton>(
-        "Freeze", TwContentData::FromText(Translate("Freeze"), TwTextMiddle | TwTextSingleLine));
+    auto button = std::make_unique<TwCaptionButton>("Freeze", TextContent(Translate("Freeze")));
     button->switchable = true;
     button->state = TwLinkedValue<bool>(&freeze_);
     button->helpText =

@@ -82,10 +82,7 @@ void TwBaseStyleConfiguration::AddColors(TwControl& parent) {
         button->SetHelpText(
             Translate("<name>Color button</name> shows a color editor to configure particular color."));
         button->OnNotify.Connect<&TwBaseStyleConfiguration::OnChanged>(this);
-        AddControlWithLabel(
-            &parent,
-            TwContentData::FromText(Translate(TwString::Literal(names[i])), TwTextMiddle | TwTextSingleLine),
-            button);
+        AddControlWithLabel(&parent, TextContent(Translate(TwString::Literal(names[i]))), button);
     }
     presetBar_.emplace(parent, presets_, ShowColorPreset);
 }
@@ -93,8 +90,7 @@ void TwBaseStyleConfiguration::AddColors(TwControl& parent) {
 void TwBaseStyleConfiguration::AddDefinitionButtons(TwLayout& row) {
     const auto add = [&](const char* name, const char* text, const char* help, auto open) {
         auto* const button =
-            new TwButton(this, TwString::Literal(name),
-                         TwContentData::FromText(TwString::Literal(text), TwTextMiddle | TwTextSingleLine));
+            new TwButton(this, TwString::Literal(name), TextContent(TwString::Literal(text)));
         button->SetHelpText(Translate(TwString::Literal(help)));
         button->onClick = [this, open] { tasks_.Start((this->*open)()); };
         row.AppendControl(button);
@@ -255,9 +251,7 @@ void TwTexturedStyleConfiguration::AddSizes() {
             isHeld_ = held;
             if (!held) tracker->PostNotify();
         };
-        AddControlWithLabel(
-            panel, TwContentData::FromText(TwString::Literal(label), TwTextMiddle | TwTextSingleLine),
-            tracker);
+        AddControlWithLabel(panel, TextContent(TwString::Literal(label)), tracker);
     }
     GetLayouts().back()->AppendControl(panel);
 }

@@ -3,7 +3,7 @@
 #include "gui/raster/shades.h"
 
 TwColorBox::TwColorBox(TwControl* parent, const TwString& name)
-    : TwColorBox(parent, name, TwContentData::FromText({}, TwTextMiddle | TwTextSingleLine), true) {}
+    : TwColorBox(parent, name, TextContent({}), true) {}
 
 TwColorBox::TwColorBox(TwControl* parent, const TwString& name, TwContent content, bool takesShare)
     : TwControlContent(parent, name, std::move(content)) {

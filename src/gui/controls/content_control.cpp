@@ -44,8 +44,7 @@ TwStatic::TwStatic(TwControl* parent, const TwString& name, TwContent content, b
     SetDefaultSize();
 }
 
-TwStatic::TwStatic(TwControl* parent, const TwString& text)
-    : TwStatic(parent, {}, TwContentData::FromText(text, TwTextMiddle | TwTextSingleLine)) {}
+TwStatic::TwStatic(TwControl* parent, const TwString& text) : TwStatic(parent, {}, TextContent(text)) {}
 
 TwStaticMultiLine::TwStaticMultiLine(TwControl* parent, const TwString& name, const TwString& text,
                                      TwTextFlags flags)

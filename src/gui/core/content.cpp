@@ -122,6 +122,9 @@ TwContent WithImage(TwContentData::Image kind, int number) {
 
 } // namespace
 
+TwContent TextContent(const TwString& text) {
+    return TwContentData::FromText(text, TwTextMiddle | TwTextSingleLine);
+}
 TwContent IconContent(TwStdIcon icon) { return WithImage(TwContentData::Image::StdIcon, int(icon)); }
 TwContent BitmapContent(TwStdBitmap bitmap) {
     return WithImage(TwContentData::Image::StdBitmap, int(bitmap));

@@ -6,6 +6,8 @@
 
 using TwContent = TwSharedPtr<TwContentData>;
 
+/// A line of text, half-way up.
+TwContent TextContent(const TwString& text);
 TwContent IconContent(TwStdIcon icon);
 TwContent BitmapContent(TwStdBitmap bitmap);
 TwContent PictureContent(std::shared_ptr<const TwBitmap> picture);

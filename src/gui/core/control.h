@@ -155,7 +155,8 @@ public:
     bool DispatchSystemEvent(const TwSystemEvent& event);
     /// Gets the events of the window that no control used.
     void RegisterWithWindow();
-    /// Puts the pointer there, in the window's pixels, so that a drag meets no edge of the screen.
+    /// Puts the pointer there, in the window's pixels, so that a drag meets no edge of the screen. False
+    /// where that must not be.
     bool SetMousePosition(TwVector2DT<int> windowPoint);
     /// Calls `OnTimer` again and again; 0 ends it.
     void SetTimer(int milliseconds);

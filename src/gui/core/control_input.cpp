@@ -225,6 +225,7 @@ void TwControl::SetHoverChild(TwControl* child) {
 }
 
 bool TwControl::SetMousePosition(TwVector2DT<int> point) {
+    if (Gui::tabletMode) return false;
     const TwVector2DT<int> corner = window_->native_.GetPosition();
     GetGui().MovePointer({corner.x + point.x, corner.y + point.y});
     return true;

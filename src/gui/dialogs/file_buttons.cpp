@@ -54,8 +54,7 @@ constexpr uint32_t RenameKey = TwKeyF1 + 1;
 
 /// Empty when the user changes his mind or the name cannot be one.
 TwTask<TwString> AskForName(TwWindow& window, TwString prompt, TwString name) {
-    TwTextQuestion question{.prompt = TwContentData::FromText(prompt, TwTextMiddle | TwTextSingleLine),
-                            .text = name};
+    TwTextQuestion question{.prompt = TextContent(prompt), .text = name};
     const std::optional<TwString> answer = co_await AskForText(window, std::move(question));
     co_return answer ? CleanFileName(*answer) : TwString();
 }

@@ -59,7 +59,7 @@ private:
 
     /// Takes the room of the title, which is drawn below.
     static TwContent MakeContent(const TwString& title) {
-        TwContent content = TwContentData::FromText(title, TwTextMiddle | TwTextSingleLine);
+        TwContent content = TextContent(title);
         content->hasBorders = true;
         content->borderX = content->borderY = Border;
         content->textAlpha = 0;

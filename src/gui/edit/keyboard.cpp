@@ -101,8 +101,7 @@ void TwKeyboardControl::AddLetters() {
     column.AppendControl(new TwContainer(modes, "Filler"));
     const auto addMode = [&](const TwString& name, const TwString& text,
                              const TwLinkedValue<int32_t>& state) {
-        auto* const box = new TwCheckBox(
-            modes, name, TwContentData::FromText(text, TwTextMiddle | TwTextSingleLine), state);
+        auto* const box = new TwCheckBox(modes, name, TextContent(text), state);
         box->tabStop = false;
         column.AppendControl(box);
         box->layoutGap = 4; // as far apart as the rows of letters

@@ -59,8 +59,7 @@ std::shared_ptr<TwAlphaMask> Draw(const Shape& shape, TwVector2DT<int> size) {
 } // namespace
 
 TwSymbolButton::TwSymbolButton(TwControl* parent, const TwString& name, const TwString& text, Symbol symbol)
-    : TwButton(parent, name, TwContentData::FromText(text, TwTextMiddle | TwTextSingleLine)),
-      symbol_(symbol) {
+    : TwButton(parent, name, TextContent(text)), symbol_(symbol) {
     if (symbol) DrawSymbol();
 }
 

@@ -9,8 +9,7 @@ TwBarMeter::TwBarMeter(TwControl* parent, const TwString& name) : TwControl(pare
 }
 
 TwButton* TwBarMeter::AddText(bool behind, TwStdFont font, int size) {
-    auto* const text =
-        new TwButton(this, "text", TwContentData::FromText({}, TwTextMiddle | TwTextSingleLine));
+    auto* const text = new TwButton(this, "text", TextContent({}));
     text->SetControlType(TwControlType::NoBackground);
     text->SetFont(font);
     text->layoutRatio = {0, 0};

@@ -10,7 +10,7 @@ TwString FormatColor(const TwColor& color) {
 }
 
 TwColorButton::TwColorButton(TwControl* parent, const TwString& name, const TwLinkedValue<TwColor>& color)
-    : TwButton(parent, name, TwContentData::FromText({}, TwTextMiddle | TwTextSingleLine)), color_(color) {
+    : TwButton(parent, name, TextContent({})), color_(color) {
     SetDefaultSize();
 }
 

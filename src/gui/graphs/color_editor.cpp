@@ -21,10 +21,6 @@ constexpr const char* Palette[] = {"808080", "FF0000", "FFFF00", "00FF00", "00FF
                                    "FF00FF", "FFFFFF", "000000", "800000", "808000", "008000",
                                    "008080", "000080", "800080", "404040"};
 
-TwContent MakeText(const char* text) {
-    return TwContentData::FromText(TwString::Literal(text), TwTextMiddle | TwTextSingleLine);
-}
-
 } // namespace
 
 // --- The field ---------------------------------------------------------------------------------------------
@@ -184,13 +180,13 @@ void TwColorEditor::AddChannels() {
     const auto getLabel = [](const char* name) { return TwString::Literal(name) + "label"; };
     constexpr const char* Names[] = {"Red", "Green", "Blue", "Alpha", "Hue", "Saturation", "Value"};
     for (int i = 0; i < 4; ++i) {
-        grid->AppendControl(new TwStatic(this, getLabel(Names[i]), MakeText(Names[i])));
+        grid->AppendControl(new TwStatic(this, getLabel(Names[i]), TextContent(TwString::Literal(Names[i]))));
         addTracker(Names[i], channels_[i])->OnNotify.Connect<&TwColorEditor::OnChannelChanged>(this);
     }
     for (int i = 0; i < 3; ++i) {
         const char* const name = Names[4 + i];
-        auto* const box =
-            new TwCheckBox(this, getLabel(name), MakeText(name), int32_t(i == int(field_->field.strip)));
+        auto* const box = new TwCheckBox(this, getLabel(name), TextContent(TwString::Literal(name)),
+                                         int32_t(i == int(field_->field.strip)));
         box->layoutRatio.x = 0;
         box->OnNotify.Connect<&TwColorEditor::OnModeChanged>(this);
         strips_.Add(*box);
@@ -199,7 +195,7 @@ void TwColorEditor::AddChannels() {
     }
     hex_ = new TwEdit(this, "hex", {}, true);
     hex_->OnEnter.Connect<&TwColorEditor::OnHexEntered>(this);
-    AddControlWithLabel(this, MakeText("Hex"), hex_);
+    AddControlWithLabel(this, TextContent(TwString::Literal("Hex")), hex_);
 }
 
 TwColor TwColorEditor::GetColor() const {

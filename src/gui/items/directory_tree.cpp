@@ -78,7 +78,7 @@ bool TwDirectoryTreeControl::Folder::HasContents() const {
 TwContent TwDirectoryTreeControl::Folder::GetContent() const {
     if (content_) return content_;
     const bool isRoot = !GetParent();
-    content_ = TwContentData::FromText(isRoot ? Translate("Root") : name_, TwTextMiddle | TwTextSingleLine);
+    content_ = TextContent(isRoot ? Translate("Root") : name_);
     if (isRoot) {
         content_->font = int(TwStdFont::Italic);
     } else if (tree_.showIcons_) {

@@ -10,7 +10,7 @@ public:
     TwString GetId() const override { return name; }
     TwContent GetContent() const override {
         if (content_) return content_;
-        content_ = TwContentData::FromText(displayName, TwTextMiddle | TwTextSingleLine);
+        content_ = TextContent(displayName);
         if (!isFolder && !list_.showIcons_) return content_;
         content_->image = TwContentData::Image::Bitmap;
         content_->picture = isFolder ? list_.icons_.GetFolderIcon(CombinePaths(list_.directory_, name))

@@ -131,8 +131,7 @@ private:
 class TwListBoxItem : public TwItem {
 public:
     explicit TwListBoxItem(TwContent content) : content(std::move(content)) {}
-    explicit TwListBoxItem(const TwString& text)
-        : content(TwContentData::FromText(text, TwTextMiddle | TwTextSingleLine)) {}
+    explicit TwListBoxItem(const TwString& text) : content(TextContent(text)) {}
 
     TwContent GetContent() const override { return content; }
     TwString GetId() const override { return content->text; }

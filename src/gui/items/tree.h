@@ -50,8 +50,7 @@ private:
 class TwTreeControlItem : public TwTreeItem {
 public:
     explicit TwTreeControlItem(TwContent content) : content(std::move(content)) { SetOpen(true); }
-    explicit TwTreeControlItem(const TwString& text)
-        : TwTreeControlItem(TwContentData::FromText(text, TwTextMiddle | TwTextSingleLine)) {}
+    explicit TwTreeControlItem(const TwString& text) : TwTreeControlItem(TextContent(text)) {}
 
     TwContent GetContent() const override { return content; }
     TwString GetId() const override { return content->text; }

@@ -13,7 +13,7 @@ TwPresetBar::TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetR
     };
     if (random == Random::Yes) {
         TwCaptionButton& button =
-            add("Random", TwContentData::FromText(Translate("Random"), TwTextMiddle | TwTextSingleLine),
+            add("Random", TextContent(Translate("Random")),
                 "<name>Random button</name> generates random settings using existing presets.");
         button.OnClick.Connect<&TwPresetBar::OnRandom>(this);
         button.separated = true;

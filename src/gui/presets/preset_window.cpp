@@ -67,7 +67,7 @@ public:
 TwContent ShowPresetName(const TwXMLItem& preset, const TwControl&) {
     TwString name;
     GetPresetCaption(preset, name);
-    return TwContentData::FromText(name, TwTextMiddle | TwTextSingleLine);
+    return TextContent(name);
 }
 
 TwPresetWindow::TwPresetWindow(TwWindow& owner, TwPresetManager& manager, TwPresetRow row)

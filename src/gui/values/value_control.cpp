@@ -8,8 +8,8 @@
 
 TwControlValue::TwControlValue(TwControl* parent, const TwString& name, std::unique_ptr<TwValue> value,
                                std::unique_ptr<TwValue> maximum)
-    : TwControlContent(parent, name, TwContentData::FromText({}, TwTextMiddle | TwTextSingleLine)),
-      value_(std::move(value)), maximum_(std::move(maximum)) {
+    : TwControlContent(parent, name, TextContent({})), value_(std::move(value)),
+      maximum_(std::move(maximum)) {
     Actualise();
 }
 

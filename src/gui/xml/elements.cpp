@@ -21,7 +21,7 @@ using namespace xml;
 
 namespace {
 
-TwContent EmptyText() { return TwContentData::FromText({}, TwTextMiddle | TwTextSingleLine); }
+TwContent EmptyText() { return TextContent({}); }
 
 // Making them.
 

@@ -76,6 +76,9 @@ TEST_F(SettingsWindows, EachClickTakesEffectAtOnce) {
     EXPECT_FALSE(TwPreferences::GetConfirmationEnabled());
     EXPECT_EQ(Click(Tablet), "");
     EXPECT_TRUE(TwPreferences::GetTabletMode());
+    EXPECT_TRUE(Gui::tabletMode);
+    EXPECT_EQ(Click(Tablet), "");
+    EXPECT_FALSE(Gui::tabletMode);
 
     EXPECT_EQ(Click(Modes + 5), "");
     EXPECT_EQ(plugin.channelMode, 5);

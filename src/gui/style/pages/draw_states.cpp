@@ -70,9 +70,7 @@ Sample::Draw Text(const char* text, TwStdFont font = TwStdFont::Normal, uint8_t 
     };
 }
 
-TwContent Label(const char* text) {
-    return TwContentData::FromText(TwString::Literal(text), TwTextMiddle | TwTextSingleLine);
-}
+TwContent Label(const char* text) { return TextContent(TwString::Literal(text)); }
 
 class Page {
 public:
