@@ -5,14 +5,14 @@
 #include "core/sliding_sum.h"
 #include "dsp/filters/cascade.h"
 
-/// Keeps the output as loud as the input: it compares what both sound like over the last 400 ms. Each block
-/// first passes through `MeasureInput`, then, processed, through `ApplyOutputGain`.
+/// Keeps the output as loud as the input: it compares what both sound like over some time. Each block first
+/// passes through `MeasureInput`, then, processed, through `ApplyOutputGain`.
 class TwAGCProcessor {
 public:
     static constexpr int MaxChannels = 8;
 
     /// Starts anew. The input counts `latency` samples late, when its sound arrives at the output.
-    void Setup(double sampleRate, int channels, int latency, int largestBlock);
+    void Setup(double sampleRate, int channels, int latency, int largestBlock, double averagingTime = 0.4);
 
     void MeasureInput(const float* const* inputs, int count, int channels);
     /// In place of `MeasureInput` when there is no input: a fair level for an instrument.

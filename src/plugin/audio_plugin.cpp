@@ -169,7 +169,8 @@ void TwAudioPlugin::SetUpLayout() {
             entry.upsampler = std::make_unique<TwUpsampler>();
     }
     Reserve(largestBlock_);
-    if (layout.gainCompensation) agc_.Setup(hostSampleRate_, layout.channels, layout.latency, largestBlock_);
+    if (layout.gainCompensation)
+        agc_.Setup(hostSampleRate_, layout.channels, layout.latency, largestBlock_, gainAveragingTime);
     ClearSignal();
     seam_.Break();
     fade_ = std::max(int(0.01 * hostSampleRate_), 1);

@@ -137,6 +137,7 @@ public:
     bool surroundChannels[BusStride] = {true, true, true, true, true, true, true, true};
     bool highQualityUpsampling = true;
     bool gainCompensation = false;
+    double gainAveragingTime = 0.4; // seconds over which it compares input and output
 
     // Transport, filled in by the host adapter before each block, beside the fields of TwMIDIState.
     bool playing = false, positionJumped = false, playingChanged = false;

@@ -141,6 +141,22 @@ void Product::RandomizeBank(TwMultiParameter& multiParameter, int bank) {
                      other.GetParameter(other.FindParameterIndex(copy.targets[i].name)));
 }
 
+void TwTarnwellAudioEffectPlugin::SetGainOfAllPresets(const std::function<void(int presetsDone)>& wait) {
+    constexpr int Waits = 50;
+    gainAveragingTime = 3.0;
+    const int count = presets.GetPresetCount();
+    for (int i = 0; i < count; ++i) {
+        if (!presets.LoadPresetAt(i)) continue;
+        { // it begins to listen anew
+            const SettingsAccess access(*this, SettingsAccess::Changing);
+            gainCompensation = true;
+        }
+        for (int waited = 0; waited < Waits; ++waited) wait(i);
+        const double correction = GetGainCorrection();
+        if (correction > 0 && ApplyGainCorrection(correction)) presets.ReplaceCurrentPreset();
+    }
+}
+
 TwString GetChannelModeHelp(int mode) {
     const TwChannelMode& each = TwChannelModes[mode];
     return "<p><b>" + TwString::Literal(each.name) + "</b><p>" +

@@ -41,6 +41,11 @@ public:
     /// Fills a bank of a multiparameter with values from random settings. Nothing else changes.
     void RandomizeBank(TwMultiParameter& multiParameter, int bank);
 
+    /// Loads each preset of the user, listens to it while the host plays, and stores it with the output gain
+    /// that makes it as loud as the input. `wait` lets 100 ms pass; it may throw to end this. Those that do
+    /// not load or cannot be heard stay as they are.
+    void SetGainOfAllPresets(const std::function<void(int presetsDone)>& wait);
+
 private:
     std::unique_ptr<TwXMLItem> SaveSettings();
     void MakeRandom(Randomness randomness);

@@ -51,10 +51,9 @@ BankPage::BankPage(TargetPanel& targets, TwAudioEffectPluginToAudioPluginAdapter
                                   &targets.fields[TwDriverEdit::Interpolate]);
     interpolate_->SetHelpText(Translate(
         "<name>Interpolate values</name> controls if the parameter value will be interpolated between banks "
-        "or "
-        "if it will take the value from the nearest bank. For example, with two banks and the multiparameter "
-        "at 30%, an interpolated parameter stands at 30% of the way from the first value to the second one; "
-        "without interpolation it has the first value."));
+        "or if it will take the value from the nearest bank. For example, with two banks and the "
+        "multiparameter at 30%, an interpolated parameter stands at 30% of the way from the first value to "
+        "the second one; without interpolation it has the first value."));
     (new TwLayoutTop(this))->AppendControl(interpolate_);
 
     auto* const panel = new TwPanel(this, "Banks");
@@ -99,8 +98,7 @@ void BankPage::AddTools(TwPanel& panel) {
     };
     add("SortUp", TextAndIconContent(Translate("Sort banks"), TwStdIcon::Up),
         "<name><img icon=up> Sort banks button</name> reorders the banks so that values of selected "
-        "parameters "
-        "are increasing.",
+        "parameters are increasing.",
         [sort] { sort(false); });
     add("SortDown", TextAndIconContent(Translate("Sort banks"), TwStdIcon::Down),
         "<name><img icon=down> Sort banks button</name> reorders the banks so that values of selected "
@@ -116,10 +114,8 @@ void BankPage::AddTools(TwPanel& panel) {
     if (frame_.ApplyGainCorrection(1.0)) // there is a parameter that it could set
         add("Auto-gain", MakeText(Translate("Auto-gain")),
             "<name>Auto-gain button</name> automatically sets up main plugin gain to ensure all banks "
-            "provide "
-            "similar output loudness. The main gain has to be among the parameters, and the host has to "
-            "play. "
-            "It takes four seconds for each bank.",
+            "provide similar output loudness. The main gain has to be among the parameters, and the host has "
+            "to play. It takes four seconds for each bank.",
             [this] { tasks_.Start(EqualizeBanks()); });
     new TwLayoutOccupyBorder(&panel, 0, 8, 0, 0);
 }
@@ -172,8 +168,7 @@ void BankPage::AddColumn(int bank) {
     };
     add("Load", IconContent(TwStdIcon::Load),
         "<name><img icon=load> button</name> loads the bank settings by settings all associated parameters "
-        "to "
-        "the values in particular bank.")
+        "to the values in particular bank.")
         ->onClick = [this, bank] {
         parameter_.LoadBank(bank);
         frame_.ui.Refresh(TwUILink::MultiParameterControls);

@@ -64,9 +64,8 @@ MIDIWindow::MIDIWindow(TwWindow& owner, Frame& frame, int attached)
     SetCaptionType(TwCaptionType::Normal);
     minimalClientSize.x = 640;
     SetHelpText(Translate("<name>MIDI settings</name> window lets you configure, how the plugin reacts to "
-                          "various MIDI messages. "
-                          "Controllers and notes can move any parameter. A controller can also switch "
-                          "presets while you play."));
+                          "various MIDI messages. Controllers and notes can move any parameter. A controller "
+                          "can also switch presets while you play."));
     const TwOkCancelButtonBar buttons(this, false);
     frame.StopMIDILearning();
     AddControllers();

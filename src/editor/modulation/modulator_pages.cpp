@@ -43,11 +43,9 @@ ModulatorPages::ModulatorPages(TwControl* parent, TwAudioEffectPluginToAudioPlug
     tabs_->SetHelpText(Translate(
         "<name>Mode</name> defines the way the modulator works.<p><value>Normal</value> is a standard "
         "oscillator.<p><value>Follower</value> follows the level of the input.<p><value>Envelope</value> "
-        "makes "
-        "an envelope for each MIDI note, or each time that the input gets loud.<p><value>Random</value> "
-        "makes "
-        "random movements, the same ones every time that the song plays.<p><value>Pitch</value> follows the "
-        "pitch of the input."));
+        "makes an envelope for each MIDI note, or each time that the input gets "
+        "loud.<p><value>Random</value> makes random movements, the same ones every time that the song "
+        "plays.<p><value>Pitch</value> follows the pitch of the input."));
     column->AppendControl(tabs_);
 
     auto* const panel = new TwPanel(this, "ModePanel");
@@ -215,8 +213,7 @@ void ModulatorPages::AddNormalPage() {
     group->SetHelpText(Translate(
         "<name>Sync group</name> lets you synchronize the modulators between each other and potentially with "
         "other parts of the plugin. Modulators of one group stay in step, and the first one leads. It needs "
-        "the "
-        "to-host synchronization to be off."));
+        "the to-host synchronization to be off."));
     new TwLayoutGrid(speed, 2);
     AddControlWithLabel(speed, MakeLabel("Sync group"), group);
     free_ = {frequency, highSpeed, group};
@@ -253,10 +250,9 @@ void ModulatorPages::AddMIDIReset(TwControl* page) {
     TwMIDIResetProcessor::Settings& settings = modulator_.settings;
     TwPanel* const panel = AddPanel(page, "MIDIResetEditor", "MIDI reset",
                                     "<name>MIDI reset panel</name> configures MIDI reset feature, which will "
-                                    "reset the oscillator when a MIDI "
-                                    "note is received. This way you can make the oscillator \"in-sync\" with "
-                                    "your playing. Note that once "
-                                    "you enable it, the oscillator will not be in phase-sync with the host.");
+                                    "reset the oscillator when a MIDI note is received. This way you can "
+                                    "make the oscillator \"in-sync\" with your playing. Note that once you "
+                                    "enable it, the oscillator will not be in phase-sync with the host.");
     panel->minimalClientSize.x = 200;
     AddSwitch(panel, settings.enabled,
               "<name><img icon=enable> button</name> enables or disables the feature.");
@@ -333,8 +329,7 @@ void ModulatorPages::AddFollowerPage() {
          "<name>Release</name> defines level follower release time, thus how quickly the level can fall."},
         {Parameter::FollowerHold, "Hold", "Hold",
          "<name>Hold</name> defines level follower hold time, thus how long the maximum input level should "
-         "be "
-         "held. The level stays high for that long after the input has fallen."},
+         "be held. The level stays high for that long after the input has fallen."},
     };
     AddValues(page, Times);
     constexpr double LongestRMS = 0.1;
@@ -349,16 +344,12 @@ void ModulatorPages::AddFollowerPage() {
     static constexpr Row Levels[] = {
         {Parameter::FollowerLevelMin, "LevelMin", "Level min",
          "<name>Level min</name> defines the minimum input level transformed into 0%. For example, with -50 "
-         "dB "
-         "here and -20 dB as the maximum, everything up to -50 dB gives 0%, and everything from -20 dB on "
-         "gives "
-         "100%."},
+         "dB here and -20 dB as the maximum, everything up to -50 dB gives 0%, and everything from -20 dB on "
+         "gives 100%."},
         {Parameter::FollowerLevelMax, "LevelMax", "Level max",
          "<name>Level max</name> defines the maximum input level transformed into 100%. For example, with "
-         "-50 dB "
-         "as the minimum and -20 dB here, everything up to -50 dB gives 0%, and everything from -20 dB on "
-         "gives "
-         "100%."},
+         "-50 dB as the minimum and -20 dB here, everything up to -50 dB gives 0%, and everything from -20 "
+         "dB on gives 100%."},
     };
     AddValues(page, Levels);
     auto* const advanced = new TwButton(page, "Advanced", MakeLabel("Advanced detector settings"));
@@ -379,19 +370,17 @@ void ModulatorPages::AddFollowerPage() {
                                                      int(TwLFO::FollowerModeCount)));
     mode->SetHelpText(Translate(
         "<name>Mode</name> controls the way the audio level is treated.<p><value>Linear</value> uses the "
-        "level "
-        "as it is, which mostly gives very low values.<p><value>Squared</value> lies between linear and "
-        "logarithmic.<p><value>Logarithmic</value> is the strongest and most natural "
-        "one.<p><value>Direct</value> "
-        "does not follow the level: it takes the middle of each block of audio, which is meant for control "
-        "signals.<p><example>At -40 dB, the first three give 1%, 10% and 33%.</example>"));
+        "level as it is, which mostly gives very low values.<p><value>Squared</value> lies between linear "
+        "and logarithmic.<p><value>Logarithmic</value> is the strongest and most natural "
+        "one.<p><value>Direct</value> does not follow the level: it takes the middle of each block of audio, "
+        "which is meant for control signals.<p><example>At -40 dB, the first three give 1%, 10% and "
+        "33%.</example>"));
     AddControlWithLabel(more, MakeLabel("Mode"), mode);
     values_.push_back(mode);
     auto& rows = static_cast<TwLayoutGrid&>(*more->GetLayouts().back());
     const char* const maximizeHelp =
         "<name>Maximize</name> enables threshold-based maximization. Each input counts as 0 or 1 then, "
-        "whether it "
-        "is below the threshold or above, which makes fast and sharp transitions.";
+        "whether it is below the threshold or above, which makes fast and sharp transitions.";
     TwCheckBox* const maximize =
         AddBox(more, "Maximize", "Maximize", maximizeHelp, modulator_.followerMaximize);
     maximize->layoutRatio.x = 0;
@@ -409,14 +398,13 @@ void ModulatorPages::AddFollowerPage() {
     TwPanel* const band =
         AddPanel(page, "BandPass", "Bandpass",
                  "<name>Bandpass panel</name> contains parameters of the follower band-pass. The follower "
-                 "only hears that "
-                 "part of the spectrum then: from 20 Hz to 100 Hz it mostly follows the bass drum.");
+                 "only hears that part of the spectrum then: from 20 Hz to 100 Hz it mostly follows the bass "
+                 "drum.");
     AddGrid(band, 3);
     static constexpr Row Band[] = {
         {Parameter::FollowerBandPassMin, "Minimum", "Minimum",
          "<name>Minimum</name> defines the high-pass filter cutoff frequency. The bandpass is disabled if "
-         "both "
-         "frequencies are set to their limits, thus from 20Hz to 20kHz."},
+         "both frequencies are set to their limits, thus from 20Hz to 20kHz."},
         {Parameter::FollowerBandPassMax, "Maximum", "Maximum",
          "<name>Maximum</name> defines the low-pass filter cutoff frequency.The bandpass is disabled if both "
          "frequencies are set to their limits, thus from 20Hz to 20kHz."},
@@ -455,17 +443,14 @@ void ModulatorPages::AddEnvelopePage() {
     static constexpr Row Gate[] = {
         {Parameter::EnvelopeThresholdOn, "Threshold On", "Threshold On",
          "<name>Threshold On</name> defines level which, when reached, starts the envelope, thus it reacts "
-         "like "
-         "note-on event."},
+         "like note-on event."},
         {Parameter::EnvelopeThresholdOff, "Threshold Off", "Threshold Off",
          "<name>Threshold Off</name> defines note off level. The envelope starts at the on threshold, "
-         "sustains "
-         "until the level falls below this one, and then releases."},
+         "sustains until the level falls below this one, and then releases."},
         {Parameter::EnvelopeRMSLength, "RMSLength", "RMS length",
          "<name>RMS length</name> defines window length used for smoothing the input. Without it, every peak "
          "would start a note and every dip would end one. A longer window reacts later, one that is too "
-         "short "
-         "does so unpredictably."},
+         "short does so unpredictably."},
     };
     for (const Row& row : Gate) gated_.push_back(AddValue(page, row));
     AddValue(page, {Parameter::EnvelopeLFO, "LFOAmount", "LFO modulation", ModulationHelp});
@@ -490,8 +475,7 @@ void ModulatorPages::AddRandomPage() {
     static constexpr Row Rows[] = {
         {Parameter::RandomSpeed, "Speed", "Speed",
          "<name>Speed</name> defines speed of the random changes proportional to the current tempo. 0% means "
-         "the "
-         "speed is the same as your song's tempo."},
+         "the speed is the same as your song's tempo."},
         {Parameter::RandomSmoothness, "Smoothness", "Smoothness",
          "<name>Smoothness</name> defines amount of smoothing of the randomizer curve in order to minimize "
          "abrupt edges."},
@@ -514,12 +498,10 @@ void ModulatorPages::AddPitchPage() {
     static constexpr Row Range[] = {
         {Parameter::PitchMinFrequency, "MinFrequency", "Min frequency",
          "<name>Min frequency</name> defines the frequency, which will cause the modulated parameters to "
-         "have "
-         "minimum value. So the range of the parameters follows from what is played."},
+         "have minimum value. So the range of the parameters follows from what is played."},
         {Parameter::PitchMaxFrequency, "MaxFrequency", "Max frequency",
          "<name>Max frequency</name> defines the frequency, which will cause the modulated parameters to "
-         "have "
-         "maximum value. So the range of the parameters follows from what is played."},
+         "have maximum value. So the range of the parameters follows from what is played."},
         {Parameter::PitchLFO, "LFOAmount", "LFO modulation", ModulationHelp},
     };
     AddValues(page, Range);
@@ -533,23 +515,19 @@ void ModulatorPages::AddPitchPage() {
     static constexpr Row Detector[] = {
         {Parameter::PitchMinRecognized, "MinFrequencyRec", "Min frequency",
          "<name>Min frequency</name> defines the minimum recognizable frequency. Lower ones count as errors "
-         "and "
-         "are ignored. Female voices rarely go below 100 Hz, for example: that limit keeps hum away."},
+         "and are ignored. Female voices rarely go below 100 Hz, for example: that limit keeps hum away."},
         {Parameter::PitchMaxRecognized, "MaxFrequencyRec", "Max frequency",
          "<name>Max frequency</name> defines the maximum recognizable frequency. Higher ones count as errors "
-         "and "
-         "are ignored."},
+         "and are ignored."},
         {Parameter::PitchStabilization, "Stabilization", "Stabilization",
          "<name>Stabilization</name> specifies how quickly can the pitch make bigger changes. It helps with "
          "voices and all else that has short noisy parts."},
         {Parameter::PitchSpeed, "Speed", "Speed",
          "<name>Speed</name> specifies how quickly can the pitch change. Lower values protect parameters "
-         "that do "
-         "not sound well when they jump."},
+         "that do not sound well when they jump."},
         {Parameter::PitchAccuracy, "Accuracy", "Accuracy",
          "<name>Accuracy</name> defines how quickly and accurately the detector will work at the the expense "
-         "of "
-         "higher CPU usage."},
+         "of higher CPU usage."},
         {Parameter::PitchThreshold, "Threshold", "Threshold",
          "<name>Threshold</name> controls the minimum input level for the pitch to change. It keeps the "
          "beginnings and ends of phrases clean, and ignores the noise between them."},
@@ -573,20 +551,18 @@ void ModulatorPages::AddPitchPage() {
 
     TwPanel* const tuner = AddPanel(page, "Auto-tune", "Auto-tune",
                                     "<name>Auto-tune panel</name> contains the automatic tuner parameters. "
-                                    "It corrects the pitch that was "
-                                    "detected to the nearest note; the sound itself stays as it is.");
+                                    "It corrects the pitch that was detected to the nearest note; the sound "
+                                    "itself stays as it is.");
     AddSwitch(tuner, modulator_.autoTuneEnabled,
               "<name><img icon=enable> button</name> enables or disables the auto-tuner.");
     AddGrid(tuner, 2);
     static constexpr Row Tuner[] = {
         {Parameter::PitchAutoTuneSpeed, "Speed", "Speed",
          "<name>Speed</name> defines how quickly the plugin adjusts, when a note has been changed. Faster is "
-         "in "
-         "tune at once, but less natural."},
+         "in tune at once, but less natural."},
         {Parameter::PitchAutoTuneDepth, "Depth", "Depth",
          "<name>Depth</name> defines how accurate the output should be. With 100% it is exactly in tune, "
-         "lower "
-         "values leave some of the deviation."},
+         "lower values leave some of the deviation."},
     };
     AddValues(tuner, Tuner);
 }

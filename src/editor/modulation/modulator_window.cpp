@@ -57,8 +57,8 @@ void ModulatorWindow::AddCaptionButtons() {
     TwCaptionButton& random = add("random", MakeLabel("Random"));
     random.separated = true;
     random.helpText = Translate("<name>Random button</name> generates random settings. Like presets, they "
-                                "leave the list of parameters "
-                                "alone. Hold Shift to get back what was there before.");
+                                "leave the list of parameters alone. Hold Shift to get back what was there "
+                                "before.");
     random.OnClick.Connect<&ModulatorWindow::OnRandom>(this);
     add("ModulatorCopy", IconContent(TwStdIcon::ClipboardCopy))
         .OnClick.Connect<&ModulatorWindow::OnCopy>(this);

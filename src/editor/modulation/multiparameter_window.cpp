@@ -66,9 +66,8 @@ void MultiParameterWindow::AddGlobal() {
     name_->OnNotify.Connect<&MultiParameterWindow::OnNameChanged>(this);
     add("Name", name_,
         "<name>Name</name> specifies name of the parameter, which is shown on the multiparameter button. "
-        "With "
-        "a name, the multiparameter also belongs to what active presets show; a star as the first character "
-        "hides it there.");
+        "With a name, the multiparameter also belongs to what active presets show; a star as the first "
+        "character hides it there.");
     group_ = new TwEdit(global, "Group", Read(parameter_.group));
     group_->OnNotify.Connect<&MultiParameterWindow::OnNameChanged>(this);
     add("Group", group_,
@@ -82,10 +81,10 @@ void MultiParameterWindow::AddGlobal() {
     mode->OnNotify.Connect<&MultiParameterWindow::OnModeChanged>(this);
     add("Mode", mode,
         "<name>Mode</name> controls the behaviour of the multiparameter.<p><value>Normal</value> works like "
-        "a "
-        "slider.<p><value>Switch</value> shows a button with two states. It moves the value from 0% to 100% "
-        "in the <reference>switch time</reference>, and back.<p><value>Trigger</value> shows a button that "
-        "goes up and comes back by itself.<p><value>Banks</value> moves through complete sets of values.");
+        "a slider.<p><value>Switch</value> shows a button with two states. It moves the value from 0% to "
+        "100% in the <reference>switch time</reference>, and back.<p><value>Trigger</value> shows a button "
+        "that goes up and comes back by itself.<p><value>Banks</value> moves through complete sets of "
+        "values.");
     auto* const valueMode =
         new TwSwitcher(global, "ValueMode",
                        std::make_unique<TwValueList>(&parameter_.valueMode, TwMultiParameter::ValueModeNames,
@@ -104,8 +103,7 @@ void MultiParameterWindow::AddGlobal() {
         new TwTracker(global, "SwitchTime", std::make_unique<TwValueScaleSqr>(std::move(time)));
     add("Switch time", tracker,
         "<name>Switch time</name> defines time needed to switch from the minimum value to the maximum one, "
-        "or "
-        "conversely. It is used only in <value>switch</value> and <value>trigger</value> modes.");
+        "or conversely. It is used only in <value>switch</value> and <value>trigger</value> modes.");
     grid->SetColumnSpan(tracker, 3);
     switchTime_ = tracker;
     globals_ = {mode, valueMode, tracker};

@@ -25,17 +25,12 @@ TwButton* AddPencil(TwButton* button) {
     auto* const pencil = new TwButton(button, "Menu", IconContent(TwStdIcon::Pencil));
     pencil->SetHelpText(Translate(
         "<name><img icon=Pencil> button</name> shows <reference>smart learn</reference> menu. You can also "
-        "use "
-        "right mouse button. In smart learn mode the modulator does not work and rather records your "
-        "actions. You "
-        "can use every automatable parameter and use it normally. When you change a parameter, the plugin "
-        "associates it with the modulator and also records the interval of values you set.<p><example>For "
-        "example, "
-        "to record a frequency slider and make a modulator control it from 1Hz to 10Hz, just enable the "
-        "smart "
-        "learn mode, click the slider the move it from 1Hz to 10Hz. Then disable the learning mode by "
-        "clicking on "
-        "the button.</example>"));
+        "use right mouse button. In smart learn mode the modulator does not work and rather records your "
+        "actions. You can use every automatable parameter and use it normally. When you change a parameter, "
+        "the plugin associates it with the modulator and also records the interval of values you "
+        "set.<p><example>For example, to record a frequency slider and make a modulator control it from 1Hz "
+        "to 10Hz, just enable the smart learn mode, click the slider the move it from 1Hz to 10Hz. Then "
+        "disable the learning mode by clicking on the button.</example>"));
     (new TwLayoutRight(button))->AppendControl(pencil);
     return pencil;
 }
@@ -263,13 +258,11 @@ MultiParameterStrip::MultiParameterStrip(TwControl* parent, Frame& frame, const 
         item.button->inDocumentation = i == 0;
         item.button->SetHelpText(Translate(
             "<name>Multiparameter button</name> displays settings of the multiparameter. Click on it using "
-            "your "
-            "right mouse button or use the <reference><img icon=pencil> button</reference> to display "
-            "additional "
-            "menu with learning capabilities: <reference>Learn</reference> records every parameter you touch "
-            "from "
-            "then on, with the range you moved, <reference>Clear & learn</reference> removes all associated "
-            "parameters first. Click the button again to stop learning."));
+            "your right mouse button or use the <reference><img icon=pencil> button</reference> to display "
+            "additional menu with learning capabilities: <reference>Learn</reference> records every "
+            "parameter you touch from then on, with the range you moved, <reference>Clear & "
+            "learn</reference> removes all associated parameters first. Click the button again to stop "
+            "learning."));
         row->AppendControl(item.button);
         TwButton* const pencil = AddPencil(item.button);
         pencil->SetControlType(TwControlType::NoBackground);

@@ -175,8 +175,7 @@ void TargetPanel::AddMapping(TwValueControlKind kind) {
         addBox("UseFirstRange", "Use first parameter's range", Edit::UseFirstRange,
                "<name>Use first parameter's range</name> makes the parameter use the same range as the first "
                "parameter in the list. This is often useful if want to control the range somehow and apply "
-               "the range "
-               "to multiple parameters.");
+               "the range to multiple parameters.");
 
     shape_ = new TwEnvelopeEditorControl(mapping_, "Shape", &copy_.targets[0].shape);
     shape_->SetCaption(Translate("Shape"), TwCaptionType::Small);

@@ -53,6 +53,9 @@ private:
     void OnChannelMode(const TwOnItemParams<TwCaptionButton*>&);
     void OnSettings(const TwOnItemParams<TwCaptionButton*>&);
     TwTask<> SetGain();
+    TwTask<> SetGainNow();
+    TwTask<> SetGainOfAllPresets();
+    TwTask<> ExchangePresets();
     void Copy();
     TwTask<> Paste();
 
@@ -68,5 +71,6 @@ private:
     TwSelector* slots_ = nullptr;
     TwButton* gainButton_ = nullptr;
     std::unique_ptr<TwMenu> menu_;
+    bool isExchanging_ = false;
     TwTasks tasks_;
 };

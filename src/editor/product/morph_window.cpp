@@ -122,10 +122,9 @@ MorphWindow::MorphWindow(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin)
     saveSubControlState = false;
     SetHelpText(Translate(
         "<name>ABCD morphing</name> finds sounds between four that you have. Each corner is one of the "
-        "settings "
-        "<reference>A</reference> to <reference>D</reference>: drag the point towards the one that you want "
-        "more "
-        "of. <control>Ok</control> keeps the result, everything else brings back what was there before."));
+        "settings <reference>A</reference> to <reference>D</reference>: drag the point towards the one that "
+        "you want more of. <control>Ok</control> keeps the result, everything else brings back what was "
+        "there before."));
     SetCaptionType(TwCaptionType::Normal);
     const TwOkCancelButtonBar buttons(this);
     buttons.ok->onClick = [this] { morph_->Keep(); };

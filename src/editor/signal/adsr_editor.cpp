@@ -134,8 +134,7 @@ void TwADSREditor::AddDrawnCurves(TwValueControlKind kind, const ADSRArrangement
     part_->SetHelpText(Translate(
         "<name>Selector</name> lets you select current part of the custom envelope. <value>Preview</value> "
         "displays the resulting envelope. <value>Attack</value> lets you edit attack part of the envelope "
-        "and "
-        "<value>Release</value> lets you edit the release part."));
+        "and <value>Release</value> lets you edit the release part."));
     part_->OnNotify.Connect<&TwADSREditor::OnPartChanged>(this);
     (new TwLayoutTop(area))->AppendControl(part_);
     drawn_.container->SetClientControl(drawn_.editor);

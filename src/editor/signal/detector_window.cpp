@@ -87,8 +87,7 @@ void TwDynamicsProcessorAdvancedSettings::AddDetector(TwControl* parent) {
          follower_.trueRMS},
         {"DynamicsPsychoAcousticPrefiltering", "Psycho-acoustic prefiltering",
          "Enables simulation of human hearing system and makes the processor use an approximated loudness as "
-         "input "
-         "level.",
+         "input level.",
          sideChain_.psychoAcousticPrefiltering},
         {"ThreePhaseFiltering", "Spectral smoothing",
          "Enables special pre processing, which can further reduce distortion, especiall with low attack "

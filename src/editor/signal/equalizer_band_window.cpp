@@ -124,8 +124,7 @@ void TwEqualizerBandWindow::AddGeneral(int band) {
                                                        (TwEqualizerSettings::BandCount + 1);
     AddValue(panel, "freq", "Frequency",
              "<name>Frequency</name> defines band central frequency, which has different meaning depending "
-             "of filter "
-             "type.",
+             "of filter type.",
              std::move(frequency));
     auto q = std::make_unique<TwValueNumber<double>>(link(band_.QNorm), 0, 1);
     q->defaultValue = BandPoint().QNorm;
@@ -185,21 +184,16 @@ void TwEqualizerBandWindow::AddHarmonics() {
     AddValue(
         panel, "Depth", "Depth",
         "<name>Depth</name> defines gain of the created harmonics. With maximum depth, all harmonics will "
-        "have the "
-        "same gain as the original band. Lower value makes higher harmonics have lower gain. Negative depth "
-        "may "
-        "even make one have positive and the other negative gain and is particulary useful for creative "
-        "effects.",
+        "have the same gain as the original band. Lower value makes higher harmonics have lower gain. "
+        "Negative depth may even make one have positive and the other negative gain and is particulary "
+        "useful for creative effects.",
         CreateValue({nullptr, nullptr, nullptr, ValueRow::Percents, -1, 1, 0}, link(band_.HarmonicsDepth)));
     AddValue(panel, "Semitones", "Semitones",
              "<name>Semitones</name> defines frequency of the harmonics. For example if the band is at 100Hz "
-             "and number "
-             "of semitones is 12 (default), then the first harmonic will be at 200Hz (12 semitones higher), "
-             "second at "
-             "400Hz etc., thus logarithmically spaced harmonics. When linearily spaced harmonics are "
-             "enabled, this "
-             "merely changes the ratio between them. In this mode, 100Hz is followed by 200Hz, 300Hz, 400Hz, "
-             "500Hz etc.",
+             "and number of semitones is 12 (default), then the first harmonic will be at 200Hz (12 "
+             "semitones higher), second at 400Hz etc., thus logarithmically spaced harmonics. When linearily "
+             "spaced harmonics are enabled, this merely changes the ratio between them. In this mode, 100Hz "
+             "is followed by 200Hz, 300Hz, 400Hz, 500Hz etc.",
              MakeNumber<double>(link(band_.HarmonicsSemitones), 1, 48, 12));
     AddValue(panel, "maxcount", "Maximal count",
              "<name>Maximal count</name> defines maximum number of harmonics created.",

@@ -122,14 +122,12 @@ private:
     std::span<const char* const> GetHelpLines() const override {
         static constexpr const char* lines[] = {
             "<control>Left mouse button</control> can be used to drag a <i>point</i> or <i>point width</i>. "
-            "Hold "
-            "<control>Ctrl</control> for more accuracy. Hold <control>Shift</control> to keep X coordinate "
-            "and move "
-            "just with Y. Hold <control>Alt</control> to keep Y coordinate and move just with X.",
+            "Hold <control>Ctrl</control> for more accuracy. Hold <control>Shift</control> to keep X "
+            "coordinate and move just with Y. Hold <control>Alt</control> to keep Y coordinate and move just "
+            "with X.",
             "<control>Left mouse button double-click</control> enables or disables the point.",
             "<control>Mouse wheel</control> modifies a <i>point width</i>. Hold <control>Ctrl</control> for "
-            "more "
-            "accuracy."};
+            "more accuracy."};
         return lines;
     }
     Info GetInfo(const TwGraphEditor& editor) const override;
@@ -313,10 +311,9 @@ TwGraph::Info TwEqualizerEditor::Bands::GetInfo(const TwGraphEditor& editor) con
 TwEqualizerEditor::TwEqualizerEditor(TwControl* parent, TwEqualizerProcessor& equalizer)
     : TwGraphEditor(parent, "EqEditor"), equalizer_(equalizer), bands_(std::make_unique<Bands>(*this)) {
     SetHelpText(Translate("<name>Equalizer shape graph</name> defines the frequency response. You can use it "
-                          "to edit each eq band or "
-                          "you can use the separate editors underneath. Double-click on a band point to "
-                          "enable or disable it. Click "
-                          "using the right mouse button on a band point to edit additional settings."));
+                          "to edit each eq band or you can use the separate editors underneath. Double-click "
+                          "on a band point to enable or disable it. Click using the right mouse button on a "
+                          "band point to edit additional settings."));
     formatX = FormatLogFrequency;
     formatY = [](double decibels) { return Format("{+0.2} dB", decibels); };
     axisX = TwAxis::LogFrequency(Frequencies.from, Frequencies.to);

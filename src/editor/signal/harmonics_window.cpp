@@ -17,16 +17,13 @@ constexpr SettingRow<Settings> GeneratorRows[] = {
     {{"Harmonicity", "Harmonicity",
       "<name>Harmonicity</name> controls the ratio between natural harmonics and those, which sound "
       "disharmonically (despite the title \"harmonics\"). Assuming 1st harmonic is the fundamental, 2nd "
-      "harmonic "
-      "is 1 octave above, 4th is 2 octaves above, both can be considered very natural. 3rd harmonic is a 1 "
-      "octave "
-      "and 5th above the fundamental, and is still pretty harmonic, but less than octaves. 5th harmonic is 2 "
-      "octaves and major 3rd above the fundamental. Such a tone may sound very disharmonic in minor scales "
-      "for "
-      "example. Higher harmonics are often very disharmonic and create a typical ringing timbres. <p>When "
-      "harmonicity parameter is set to 100%, only octaves are allowed. By lowering the value more and more "
-      "disharmonic harmonics are created and with 0% all frequencies are allowed. For values below 0% "
-      "disharmonics are preferred, hence you can expect more ringing timbres.",
+      "harmonic is 1 octave above, 4th is 2 octaves above, both can be considered very natural. 3rd harmonic "
+      "is a 1 octave and 5th above the fundamental, and is still pretty harmonic, but less than octaves. 5th "
+      "harmonic is 2 octaves and major 3rd above the fundamental. Such a tone may sound very disharmonic in "
+      "minor scales for example. Higher harmonics are often very disharmonic and create a typical ringing "
+      "timbres. <p>When harmonicity parameter is set to 100%, only octaves are allowed. By lowering the "
+      "value more and more disharmonic harmonics are created and with 0% all frequencies are allowed. For "
+      "values below 0% disharmonics are preferred, hence you can expect more ringing timbres.",
       ValueRow::Percents, -1, 1, 0.5},
      &Settings::harmonicity},
     {{"Slope", "Slope",
@@ -44,48 +41,42 @@ constexpr SettingRow<Settings> GeneratorRows[] = {
      &Settings::fullness},
     {{"FundamentalMinimum", "Fundamental minimum",
       "<name>Fundamental minimum</name> controls the minimum level of the fundamental (1st harmonic). Most "
-      "sounds "
-      "have the fundamental very strong as it carries the pitch.",
+      "sounds have the fundamental very strong as it carries the pitch.",
       ValueRow::Percents, 0, 1, 0.75},
      &Settings::fundamentalMinimum}};
 
 constexpr SettingRow<Settings> PostProcessorRows[] = {
     {{"Sharpen", "Sharpen",
       "<name>Sharpen</name> is a sort of soft compression/expanding unit. Values below 0% increase the level "
-      "of "
-      "silent harmonics, while values above 0% increase their level.",
+      "of silent harmonics, while values above 0% increase their level.",
       ValueRow::Percents, -1, 1, 0},
      &Settings::postSharpen},
     {{"Noise", "Noise",
       "<name>Noise</name> defines amount of noise added to the timbre. Noise can make the results dirty "
-      "providing "
-      "much richer timbres.",
+      "providing much richer timbres.",
       ValueRow::Percents, 0, 1, 0},
      &Settings::postNoise},
     {{"Clean", "Clean",
       "<name>Clean</name> controls the threshold of a gate. It basically attenuates or removes harmonics "
-      "below "
-      "this level making the output cleaner.",
+      "below this level making the output cleaner.",
       ValueRow::Percents, 0, 1, 0},
      &Settings::postClean},
     {{"Compress", "Compress",
       "<name>Compress</name> smallers dynamic range of the harmonics by increasing levels of the silent "
-      "ones, but "
-      "keeping levels of the loud ones.",
+      "ones, but keeping levels of the loud ones.",
       ValueRow::Percents, 0, 1, 0},
      &Settings::postCompress},
     {{"Harmonize", "Harmonize",
       "<name>Harmonize</name> creates additional higher harmonics from existing ones. This is especially "
-      "useful to "
-      "transform rich dirty disharmonic timbres into similarly rich but more harmonic timbres.",
+      "useful to transform rich dirty disharmonic timbres into similarly rich but more harmonic timbres.",
       ValueRow::Percents, 0, 1, 0},
      &Settings::postHarmonize}};
 
 constexpr SettingRow<Settings> AnalyzerRows[] = {
     {{"SampleRatio", "Sample ratio",
       "<name>Sample ratio</name> controls the ratio between the harmonics generator and the sample analyzer. "
-      "When "
-      "this is 0% the sample analyzer is disabled. When this is 100% the harmonics generator is disabled.",
+      "When this is 0% the sample analyzer is disabled. When this is 100% the harmonics generator is "
+      "disabled.",
       ValueRow::Percents, 0, 1, 1},
      &Settings::sampleRatio}};
 
@@ -107,8 +98,7 @@ TwSignalGeneratorEditorHarmonicsGenerator::TwSignalGeneratorEditorHarmonicsGener
         "Generator", "Generator",
         "<name>Generator panel</name> contains parameters of the harmonics generator. By touching any of the "
         "parameters, the harmonics are changed, however only <reference>Random seed</reference> button "
-        "changes the "
-        "structure completely. Other parameters can be used to tweak the results.",
+        "changes the structure completely. Other parameters can be used to tweak the results.",
         kind, GeneratorRows);
     auto* const seed = new TwButton(source, "NewSeed", MakeLabel("Random seed"));
     seed->SetHelpText(
@@ -119,21 +109,18 @@ TwSignalGeneratorEditorHarmonicsGenerator::TwSignalGeneratorEditorHarmonicsGener
     top->AppendControl(source);
     top->AppendControl(AddPanel("PostProcessor", "Post-processor",
                                 "<name>Post-processor panel</name> contains parameters of the harmonics "
-                                "post-processor. The generator and "
-                                "sample analyzer first create a series of harmonics, the timbre. These "
-                                "harmonics are mixed depending on the "
+                                "post-processor. The generator and sample analyzer first create a series of "
+                                "harmonics, the timbre. These harmonics are mixed depending on the "
                                 "<reference>Sample ratio</reference> parameter. After that the "
-                                "post-processor is engaged, which can further "
-                                "transform the harmonics in several ways.",
+                                "post-processor is engaged, which can further transform the harmonics in "
+                                "several ways.",
                                 kind, PostProcessorRows));
     analyzer_ = AddPanel(
         "SampleAnalyzer", "Sample analyzer",
         "<name>Sample analyzer panel</name> contains paramters of the sample analyzer. If there is no sample "
-        "loaded, "
-        "the sample analyzer is turned off. Note that the samples are not stored with the plugin settings, "
-        "only path "
-        "to the target sample file is stored, so it can be used only on the same computer. However generated "
-        "harmonics are not destroyed until you modify the settings somehow.",
+        "loaded, the sample analyzer is turned off. Note that the samples are not stored with the plugin "
+        "settings, only path to the target sample file is stored, so it can be used only on the same "
+        "computer. However generated harmonics are not destroyed until you modify the settings somehow.",
         kind, AnalyzerRows);
     SetClientControl(analyzer_);
     AddAnalyzer();
@@ -168,10 +155,8 @@ void TwSignalGeneratorEditorHarmonicsGenerator::AddAnalyzer() {
 
     sampleGraph_ = AddGraph(analyzer_, "Sample", "Sample",
                             "<name>Sample graph</name> shows the analyzed sample and contains a position "
-                            "mark which shows the position in "
-                            "the sample which is analyzed and the harmonics are extracted from. You can drag "
-                            "this vertical line to "
-                            "specify this position.");
+                            "mark which shows the position in the sample which is analyzed and the harmonics "
+                            "are extracted from. You can drag this vertical line to specify this position.");
     periodGraph_ =
         AddGraph(analyzer_, "SamplePeriod", "Period",
                  "<name>Period graph</name> shows the image of one period of the analyzed signal.");

@@ -414,18 +414,13 @@ const TwControl::HelpKind* TwSignalGeneratorEditor::GetHelpKind() const {
     static constexpr HelpKind kind{
         "Signal-generator editor",
         "Signal-generator is an incredible way to select a custom shape. It has several predefined signal "
-        "shapes you "
-        "can select directly by clicking on it and selecting requested shape in menu displayed afterwards. "
-        "Or you can "
-        "use the main shape tracker to select a combination of adjacent signals what provides you "
-        "inexhaustible "
-        "number of resulting shapes. Then you can use the custom shapes to combine selected signal with "
-        "anything you "
-        "can draw using envelopes. You can also combine the results with a fully featured step sequencer. "
-        "Smoothing "
-        "may diminish abrupt edges generate from the step sequencer for example. Finally you can use "
-        "advanced "
-        "features to perform more complicated transformations, add harmonics and much more."};
+        "shapes you can select directly by clicking on it and selecting requested shape in menu displayed "
+        "afterwards. Or you can use the main shape tracker to select a combination of adjacent signals what "
+        "provides you inexhaustible number of resulting shapes. Then you can use the custom shapes to "
+        "combine selected signal with anything you can draw using envelopes. You can also combine the "
+        "results with a fully featured step sequencer. Smoothing may diminish abrupt edges generate from the "
+        "step sequencer for example. Finally you can use advanced features to perform more complicated "
+        "transformations, add harmonics and much more."};
     return &kind;
 }
 

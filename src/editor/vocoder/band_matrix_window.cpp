@@ -19,14 +19,11 @@ BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
     constexpr int MaxShown = 50;
     saveSubControlState = false;
     SetHelpText(Translate("<name>Band matrix</name> chooses which bands of the voice open which bands of the "
-                          "synthesizer. On the "
-                          "diagonal each one opens its own, and words can be understood. Move the line to "
-                          "shift the formants, turn it "
-                          "round to make low sounds open high bands, or draw points by hand for voices that "
-                          "never existed. Columns "
-                          "are bands of the modulator, rows those of the carrier.<p><control>Reset</control> "
-                          "brings the diagonal "
-                          "back."));
+                          "synthesizer. On the diagonal each one opens its own, and words can be understood. "
+                          "Move the line to shift the formants, turn it round to make low sounds open high "
+                          "bands, or draw points by hand for voices that never existed. Columns are bands of "
+                          "the modulator, rows those of the carrier.<p><control>Reset</control> brings the "
+                          "diagonal back."));
     SetCaptionType(TwCaptionType::Normal);
     const TwOkCancelButtonBar buttons(this, false);
 

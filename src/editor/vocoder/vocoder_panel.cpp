@@ -65,20 +65,16 @@ void VocoderPanel::AddButtons(TwFrameEditor& editor) {
     TwWindow& owner = panel_.GetWindow();
     add("Matrix", "Matrix",
         "<name>Matrix button</name> displays a band matrix, which controls how each band affect each other. "
-        "By "
-        "default the graph is a diagonal line from top left to bottom right, which means that modulator band "
-        "1 "
-        "affects carrier band 1, modulator band 2 affects carrier band 2 etc. However you may set this up "
-        "differently and you may even let some carrier bands be affected multiple modulator bands, or none "
-        "of "
-        "them.",
+        "By default the graph is a diagonal line from top left to bottom right, which means that modulator "
+        "band 1 affects carrier band 1, modulator band 2 affects carrier band 2 etc. However you may set "
+        "this up differently and you may even let some carrier bands be affected multiple modulator bands, "
+        "or none of them.",
         "Band matrix", matrix_,
         [&owner, this] { return std::make_unique<BandMatrixWindow>(owner, effect_); });
     add("Envelopes", "Graphs",
         "<name>Graphs button</name> displays a set of graphs, which you can use to control features of each "
         "band, such as the distribution of the bands along the frequency axis, resonances, dynamic "
-        "properties "
-        "etc.",
+        "properties etc.",
         "Band graphs", curves_,
         [&owner, this] { return std::make_unique<BandCurvesWindow>(owner, effect_); });
 }
@@ -91,8 +87,8 @@ void VocoderPanel::AddFreezeButton() {
     button->state = TwLinkedValue<bool>(&freeze_);
     button->helpText =
         Translate("<name>Freeze button</name> holds the sound of the voice at this moment: the synthesizer "
-                  "goes on speaking "
-                  "the same vowel until you switch it off. Automate it to stretch single syllables.");
+                  "goes on speaking the same vowel until you switch it off. Automate it to stretch single "
+                  "syllables.");
     detector->AddCaptionButton(std::move(button));
     effect_.parameters[OmbrelAudioEffectPlugin::Freeze]
         .adapter->changed.Connect<&VocoderPanel::OnFreezeChanged>(this);

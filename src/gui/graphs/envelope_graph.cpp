@@ -131,16 +131,13 @@ std::span<const char* const> TwEnvelopeGraph::GetHelpLines() const {
     static constexpr const char* lines[] = {
         "<control>Left mouse button</control> can be used to select points. If there is a <i>point</i>, you "
         "can move it (or the entire selection) by dragging it. If there is a <i>curvature circle</i>, you "
-        "can "
-        "setup tension by dragging it. If there is a <i>line</i>, you can drag both edge points of it. If "
-        "there is a <i>smoothing controller</i>, you can drag its size. Hold <control>Shift</control> to "
-        "drag "
-        "more accurately. Hold <control>Ctrl</control> to create a new point and remove any points above or "
-        "below.",
+        "can setup tension by dragging it. If there is a <i>line</i>, you can drag both edge points of it. "
+        "If there is a <i>smoothing controller</i>, you can drag its size. Hold <control>Shift</control> to "
+        "drag more accurately. Hold <control>Ctrl</control> to create a new point and remove any points "
+        "above or below.",
         "<control>Left mouse button double click</control> can be used to create a new point. If there is a "
         "<i>point</i>, it will be removed instead. If there is a <i>curvature circle</i>, zero tension will "
-        "be "
-        "set. If there is a <i>smoothing controller</i>, zero size will be set.",
+        "be set. If there is a <i>smoothing controller</i>, zero size will be set.",
         "<control>Right mouse button</control> shows a context menu relevant to object under the cursor or "
         "the entire selection. Hold <control>Ctrl</control> to create or remove any points above or below.",
         "<control>Middle mouse button</control> drag creates a new point and removes any points above or "

@@ -173,8 +173,7 @@ void Document::WriteKinds() {
         "<p>This chapter tells what all controls of one kind have in common. The most important rule: the "
         "question-mark button, or the F1 key with the mouse cursor on a control, always gives detailed "
         "information about what the control does and how to use it. If F1 does not work, another application "
-        "may "
-        "be using it; then hold Ctrl, Alt, Shift or any combination of them with it.</p>"));
+        "may be using it; then hold Ctrl, Alt, Shift or any combination of them with it.</p>"));
     for (const auto& [name, text] : kinds_) WriteLine(text + "\n\n");
 }
 

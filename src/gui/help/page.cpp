@@ -162,8 +162,7 @@ constexpr Line TreeLines[] = {
 constexpr char TrackerDescription[] =
     "Tracker, also called slider, is an alternative to the common knob. It is small, easy to use and capable "
     "of high precision, and in most cases it shows the edited value as text, or in a similar way, at the "
-    "same "
-    "time.";
+    "same time.";
 
 struct Kind {
     Test fits;
@@ -208,11 +207,9 @@ constexpr Kind Kinds[] = {
     {Is<TwFileSelector>,
      "File selector",
      "File selector contains a directory tree you use to move across the file system. In many cases the "
-     "range is "
-     "limited to a subtree to maintain better organisation. Next to the tree you can see list of files "
-     "present in "
-     "selected directory. There is a splitter between both of them you can use to change size of both of the "
-     "lists.",
+     "range is limited to a subtree to maintain better organisation. Next to the tree you can see list of "
+     "files present in selected directory. There is a splitter between both of them you can use to change "
+     "size of both of the lists.",
      {}},
     {Is<TwSplitter>, "Splitter", "Splitter is typically used to subdivide an area between multiple editors. ",
      SplitterLines},

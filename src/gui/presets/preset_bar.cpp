@@ -34,6 +34,7 @@ TwPresetBar::TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetR
 void TwPresetBar::OpenWindow() {
     window_ = std::make_unique<TwPresetWindow>(control_.GetWindow(), manager_, row_);
     window_->ShowWindow([this](TwModalValue) { window_.reset(); });
+    if (onOpened) onOpened();
 }
 
 void TwPresetBar::OnPresets(const TwOnItemParams<TwCaptionButton*>&) {

@@ -24,6 +24,8 @@ public:
 
     /// In place of the one that is open.
     void OpenWindow();
+    /// Each time that the window has opened.
+    std::function<void()> onOpened;
 
 private:
     void OnPresets(const TwOnItemParams<TwCaptionButton*>&);

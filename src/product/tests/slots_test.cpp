@@ -199,6 +199,23 @@ TEST_F(Slots, BanksGetRandomValuesWhileTheSoundStays) {
     EXPECT_EQ(SaveState(plugin), before);
 }
 
+TEST_F(Slots, AllPresetsGetTheGainThatMakesThemAsLoudAsTheInput) {
+    TestProduct plugin;
+    TwPluginParameter* const volume = plugin.effect.info.parameters;
+    plugin.Set("Volume", 0.1);
+    plugin.presets.StoreNewPreset("Quiet");
+    const auto load = [&] {
+        plugin.presets.LoadPresetAt(0);
+        return double(volume->value);
+    };
+    const double before = load();
+    volume->outputGain = true;
+    plugin.SetGainOfAllPresets([](int) {}); // the host does not play
+    EXPECT_EQ(load(), before);
+    plugin.SetGainOfAllPresets([&](int) { plugin.Process(4800); });
+    EXPECT_GT(load(), 2 * before);
+}
+
 TEST_F(Slots, RandomizingCanBeUndoneOnce) {
     TestProduct plugin;
     plugin.midiControllers.AttachMIDIController(3);
