@@ -3,6 +3,7 @@
 #include "core/file.h"
 #include "core/formatter.h"
 #include "editor/frame/parameter_panel.h"
+#include "editor/modulation/active_presets_view.h"
 #include "editor/modulation/midi_window.h"
 #include "editor/modulation/modulator_window.h"
 #include "editor/modulation/multiparameter_window.h"
@@ -181,6 +182,12 @@ void TwFrameEditor::CreateContents(TwWindow& base) {
         return added;
     };
     window.SetCaption(frame_.name, TwCaptionType::Large);
+    TwControl* parent = &window;
+    if (!frame_.activePresets.empty()) {
+        auto* const presets = new ActivePresetsView(window, frame_);
+        Refresh.Connect<&ActivePresetsView::OnRefresh>(presets);
+        parent = presets->GetFullEditor();
+    }
     TwCaptionButton& bypass = add("Bypass", "Bypass");
     bypass.switchable = true;
     bypass.state = TwLinkedValue<bool>(&frame_.bypass);
@@ -205,17 +212,17 @@ void TwFrameEditor::CreateContents(TwWindow& base) {
     const ModulationWindows windows = GetModulationWindows(window);
     const auto addStrip = [&](auto* strip) {
         using Strip = std::remove_pointer_t<decltype(strip)>;
-        (new TwLayoutBottom(&window))->AppendControl(strip);
+        (new TwLayoutBottom(parent))->AppendControl(strip);
         Refresh.Connect<&Strip::OnRefresh>(strip);
     };
-    addStrip(new MultiParameterStrip(&window, frame_, windows));
-    addStrip(new ModulatorStrip(&window, frame_, windows));
+    addStrip(new MultiParameterStrip(parent, frame_, windows));
+    addStrip(new ModulatorStrip(parent, frame_, windows));
 
     const int layout = TwPreferences::GetEditorMode(frame_.defaultEditorMode);
     parameters_ =
-        new TwPluginParameters(&window, "MainPluginParameters", *frame_.GetEffectHost().info, layout);
+        new TwPluginParameters(parent, "MainPluginParameters", *frame_.GetEffectHost().info, layout);
     Refresh.Connect<&TwPluginParameters::OnRefresh>(parameters_);
-    window.SetClientControl(parameters_);
+    parent->SetClientControl(parameters_);
 }
 
 ModulationWindows TwFrameEditor::GetModulationWindows(TwWindow& window) {

@@ -1,6 +1,7 @@
 #include "editor/modulation/strips.h"
 
 #include "core/formatter.h"
+#include "editor/modulation/multiparameter_controls.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
 #include "gui/core/corner_layout.h"
@@ -8,7 +9,6 @@
 #include "gui/values/value_kinds.h"
 #include "plugin/automation.h"
 #include "plugin/ui_link.h"
-#include "values/number_kinds.h"
 
 using Frame = TwAudioEffectPluginToAudioPluginAdapter;
 
@@ -189,21 +189,8 @@ void ModulatorStrip::ShowMenu(TwControl& at) {
 // Multiparameters.
 
 struct MultiParameterStrip::Item final : TwEventTarget {
-    /// The value of the multiparameter: changing it moves the parameters and tells the host.
-    struct Value {
-        explicit operator double() const { return parameter.value.Get(); }
-        Value& operator=(double value) {
-            parameter.value.adapter->Touch([&] {
-                parameter.value.Set(value);
-                parameter.Apply(true);
-            });
-            return *this;
-        }
-        TwMultiParameter& parameter;
-    };
-
     Item(MultiParameterStrip& strip, int index)
-        : strip(strip), index(index), parameter(strip.frame_.multiParameters[index]), value{parameter} {}
+        : strip(strip), index(index), parameter(strip.frame_.multiParameters[index]) {}
     void OnButton(const TwOnClickParams&) {
         if (parameter.IsLearning())
             parameter.FinishLearn();
@@ -211,17 +198,13 @@ struct MultiParameterStrip::Item final : TwEventTarget {
             strip.windows_.openMultiParameter(index);
     }
     void OnMenu(const TwOnClickParams& params);
-    void OnSwitch(const TwOnClickParams&) {
-        parameter.value.adapter->Touch([this] { parameter.Press(); });
-    }
-    void OnAutomated(const TwOnNotifyParams&) { strip.UpdateValue(*this); }
 
     MultiParameterStrip& strip;
     const int index;
     TwMultiParameter& parameter;
-    Value value;
+    MultiParameterControls controls{parameter};
     TwButton *button = nullptr, *switchButton = nullptr;
-    TwControlValue* tracker = nullptr;
+    TwControl* tracker = nullptr;
     std::unique_ptr<TwMenu> menu;
 };
 
@@ -272,23 +255,17 @@ MultiParameterStrip::MultiParameterStrip(TwControl* parent, Frame& frame, const 
 
         auto* const editors = new TwContainer(item.button, "Editors");
         (new TwLayoutBottom(item.button))->AppendControl(editors);
-        auto value = std::make_unique<TwValuePercents>(&item.value);
-        value->textCallback = [&item](const TwString& text) {
-            if (text.IsEmpty()) return item.parameter.GetCurrentValueText();
-            item.parameter.SetValueText(text);
-            return TwString();
-        };
-        item.tracker = new TwTracker(editors, "value", std::move(value));
-        item.tracker->layoutRatio.y = 100;
-        item.tracker->minimalClientSize.y = 20;
-        item.tracker->onHold = [&item](bool held) { item.parameter.value.adapter->Hold(held); };
+        auto* const tracker = new TwTracker(editors, "value", item.controls.CreateValue());
+        tracker->layoutRatio.y = 100;
+        tracker->minimalClientSize.y = 20;
+        item.controls.SetValueControl(*tracker);
+        item.tracker = tracker;
         item.switchButton = new TwButton(editors, "switch", off);
         item.switchButton->SetSwitchedContent(on);
-        item.switchButton->OnClick.Connect<&Item::OnSwitch>(&item);
+        item.controls.SetSwitch(*item.switchButton);
         auto* const place = new TwLayoutSwitch(editors);
         place->AppendControl(item.tracker);
         place->AppendControl(item.switchButton);
-        item.parameter.value.adapter->changed.Connect<&Item::OnAutomated>(&item);
     }
     Update();
 }
@@ -313,11 +290,6 @@ void MultiParameterStrip::Update() {
         const bool isSwitch = mode == TwMultiParameter::Switch || mode == TwMultiParameter::Trigger;
         item->tracker->SetVisible(!isSwitch);
         item->switchButton->SetVisible(isSwitch);
-        UpdateValue(*item);
+        item->controls.Update();
     }
-}
-
-void MultiParameterStrip::UpdateValue(Item& item) {
-    item.switchButton->SetSwitched(item.parameter.IsOn());
-    item.tracker->Actualise();
 }

@@ -52,7 +52,6 @@ private:
     struct Item;
 
     void Update();
-    void UpdateValue(Item& item);
 
     TwAudioEffectPluginToAudioPluginAdapter& frame_;
     const ModulationWindows windows_;

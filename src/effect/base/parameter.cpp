@@ -183,20 +183,21 @@ void TwPluginParameter::Save(TwXMLItem& item, bool forGroup) const {
 void TwPluginParameter::Load(const TwXMLItem& item, bool forGroup) {
     const TwString name = GetAttributeName(*this, forGroup);
     const TwAttribute* stored = item.FindAttribute(name);
+    const double byDefault = defaultValue;
     switch (type) {
     case Type::None: break;
-    case Type::Float: Set(stored ? TwNumberFormat::ParseDouble(stored->value) : defaultValue); break;
-    case Type::Int: Set(stored ? static_cast<double>(stored->value.ToInt64()) : defaultValue); break;
+    case Type::Float: Set(stored ? TwNumberFormat::ParseDouble(stored->value) : byDefault); break;
+    case Type::Int: Set(stored ? static_cast<double>(stored->value.ToInt64()) : byDefault); break;
     case Type::Enum:
         if (const TwAttribute* itemName = item.FindAttribute(name + "Enum")) {
             const int found = FindItem(*this, itemName->value);
-            Set(found >= 0 ? found : defaultValue);
+            Set(found >= 0 ? found : byDefault);
         } else {
-            Set(stored ? static_cast<double>(stored->value.ToInt64()) : defaultValue);
+            Set(stored ? static_cast<double>(stored->value.ToInt64()) : byDefault);
         }
         break;
     case Type::Bool:
-    case Type::Group: Set(stored ? stored->value.ToInt64() & 0xFF : defaultValue); break;
+    case Type::Group: Set(stored ? stored->value.ToInt64() & 0xFF : byDefault); break;
     case Type::Text: textValue = stored ? stored->value : TwString(); break;
     }
 }

@@ -32,7 +32,8 @@ public:
     /// The place among the host's parameters: they are sorted by it.
     uint32_t tag = 0;
 
-    double minimum = 0.0, maximum = 1.0, defaultValue = 0.0;
+    double minimum = 0.0, maximum = 1.0;
+    TwRelaxed<double> defaultValue = 0.0; // of a multiparameter the user chooses it
     Scaling scaling = Scaling::Linear;
     /// The items of an enumeration, a constant table.
     const char* const* items = nullptr;

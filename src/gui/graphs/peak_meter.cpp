@@ -112,7 +112,7 @@ TwMeterPanel::TwMeterPanel(TwControl* parent, const TwString& name) : TwContaine
 
 TwMeterPanel::~TwMeterPanel() = default;
 
-void TwMeterPanel::AddAxis(TwAxis axis) {
+void TwMeterPanel::AddAxis(TwAxis axis, bool behind) {
     // Above and below as high as what the meters have there.
     auto* const container = new TwContainer(this);
     auto* const above = new TwStatic(container, "name", TwContentData::FromText(" ", TwTextSingleLine));
@@ -124,6 +124,7 @@ void TwMeterPanel::AddAxis(TwAxis axis) {
     (new TwLayoutBottom(container))->AppendControl(below);
     auto* const scale = new TwStaticAxis(container, "dB", std::move(axis));
     scale->hasTicks = false;
+    scale->ticksFirst = behind;
     scale->labelGap = 3;
     container->SetClientControl(scale);
     container->layoutRatio.x = 0;

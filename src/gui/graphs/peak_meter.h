@@ -47,7 +47,8 @@ public:
     TwMeterPanel(TwControl* parent, const TwString& name);
     ~TwMeterPanel() override;
 
-    void AddAxis(TwAxis axis);
+    /// `behind` the meters that it belongs to, or before them.
+    void AddAxis(TwAxis axis, bool behind = false);
     TwPeakMeter* AddMeter(const TwString& name, LevelMeter& levels, TwPeakMeter::Kind kind = {});
     /// How many there are, and how many of them each meter shows at the same time. Which ones the user
     /// chooses with the right button.

@@ -147,9 +147,9 @@ public:
     TwPresetManager controllerPresets; // sets of MIDI assignments
 
     std::vector<TwActivePreset> activePresets;
-    int32_t currentActivePreset = 0;
+    TwRelaxed<int32_t> currentActivePreset = 0;
     /// With active presets, the editor shows little more than them unless this is set.
-    bool editActivePresets = false;
+    TwRelaxed<bool> editActivePresets = false;
 
     /// Fed while `shown` is set. They show the channels as the effect gets them.
     struct Meters {

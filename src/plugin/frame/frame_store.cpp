@@ -81,8 +81,8 @@ bool Frame::StoreStandardSettings(const TwStoreContext& context) {
 
     if (context.saving || context.item->GetSubItem("ActivePreset")) {
         const TwStoreContext active = context.Sub("ActivePreset");
-        active.StoreFlag("Edit", editActivePresets, false);
-        active.StoreInt("CurrentActivePreset", currentActivePreset, 0);
+        StoreFlag(active, "Edit", editActivePresets, false);
+        StoreInt(active, "CurrentActivePreset", currentActivePreset, 0);
     } else {
         editActivePresets = true;
     }

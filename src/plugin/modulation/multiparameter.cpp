@@ -238,8 +238,8 @@ void TwMultiParameter::Reorder(std::span<TwMultiParameter> all, int from, int to
     for (int i = 0; i <= last; ++i) all[i].Store({false, &stored[i]->root});
 }
 
-void SortMultiParametersByName(std::span<TwMultiParameter*> all) {
-    std::stable_sort(all.begin(), all.end(), [](const TwMultiParameter* a, const TwMultiParameter* b) {
-        return CompareNoCase(a->name, b->name) < 0;
+void SortMultiParametersByName(std::span<TwMultiParameter*> all, TwString TwMultiParameter::*text) {
+    std::stable_sort(all.begin(), all.end(), [text](const TwMultiParameter* a, const TwMultiParameter* b) {
+        return CompareNoCase(a->*text, b->*text) < 0;
     });
 }

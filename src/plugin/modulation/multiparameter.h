@@ -104,5 +104,6 @@ private:
     TwRelaxed<bool> switching_;
 };
 
-/// Equal names keep their order.
-void SortMultiParametersByName(std::span<TwMultiParameter*> all);
+/// Or by another of their texts. Equal ones keep their order.
+void SortMultiParametersByName(std::span<TwMultiParameter*> all,
+                               TwString TwMultiParameter::*text = &TwMultiParameter::name);

@@ -11,10 +11,10 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
     context.StoreText("Info", info, {});
     StoreEnum(context, "Mode", mode, TwVocabularyOf<ModeNames>, Normal);
     StoreEnum(context, "ValueMode", valueMode, TwVocabularyOf<ValueModeNames>, Percents);
-    double time = switchTime.value, current = value.value;
+    double time = switchTime.value, current = value.value, byDefault = value.defaultValue;
     context.StoreDouble("SwitchTime", time, 1.0);
     context.StoreDouble("Value", current, 0.5, TwStoreContext::KeepMissing);
-    context.StoreDouble("DefaultValue", value.defaultValue, 0.5);
+    context.StoreDouble("DefaultValue", byDefault, 0.5);
     if (mode == Banks) {
         int32_t count = bankCount;
         context.StoreInt("BankCount", count, 4);
@@ -26,7 +26,7 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
     if (!context.saving) {
         enabled.value = on;
         value.Set(current);
-        value.defaultValue = std::clamp(value.defaultValue, 0.0, 1.0);
+        value.defaultValue = std::clamp(byDefault, 0.0, 1.0);
         switchTime.Set(time);
         learning_ = false;
         switching_ = false;

@@ -1,0 +1,211 @@
+#include "editor/modulation/active_presets_view.h"
+
+#include "editor/modulation/multiparameter_controls.h"
+#include "gui/controls/button.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/corner_layout.h"
+#include "gui/graphs/peak_meter.h"
+#include "gui/richtext/document.h"
+#include "gui/values/selector.h"
+#include "gui/values/value_kinds.h"
+#include "plugin/ui_link.h"
+#include "values/list_value.h"
+
+#include <cmath>
+
+using Frame = TwAudioEffectPluginToAudioPluginAdapter;
+
+namespace {
+
+constexpr TwTextFlags Centered = TwTextCenter | TwTextMiddle | TwTextSingleLine;
+
+/// The levels are measured while somebody looks at them.
+class FrameMeters final : public TwMeterPanel {
+public:
+    FrameMeters(TwControl* parent, Frame& frame) : TwMeterPanel(parent, "Meters"), frame_(frame) {
+        Frame::Meters& meters = frame.meters;
+        if (frame.effect.info.hasGainReduction) {
+            AddAxis(TwAxis::Decibels(-20, 0, 5, true));
+            AddMeter("R", meters.gainReduction, TwPeakMeter::Kind::GainReductionDecibels);
+        }
+        AddAxis(TwAxis::Volume(0));
+        AddMeter("In", meters.input);
+        if (frame.GetInputBusCount() == 2) AddMeter("Side", meters.sideChain);
+        AddMeter("Out", meters.output);
+        if (!frame.effect.info.hasGainReduction) AddAxis(TwAxis::Volume(0), true);
+        meters.shown = true;
+    }
+    ~FrameMeters() override { frame_.meters.shown = false; }
+
+private:
+    Frame& frame_;
+};
+
+} // namespace
+
+/// A multiparameter as it was when its control was made.
+struct ActivePresetsView::Player {
+    TwMultiParameter* parameter;
+    TwString name, group, info;
+};
+
+ActivePresetsView::ActivePresetsView(TwWindow& window, Frame& frame)
+    : TwContainer(&window, "ActivePresets"), frame_(frame),
+      fullEditor_(new TwContainer(&window, "ActivePresetsEditor")), views_(new TwLayoutSwitch(&window)) {
+    views_->AppendControl(this);
+    views_->AppendControl(fullEditor_);
+
+    auto edit = std::make_unique<TwCaptionButton>("EditButton",
+                                                  TextAndIconContent(Translate("Edit"), TwStdIcon::Process));
+    edit->switchable = true;
+    edit->state = TwLinkedValue<bool>(&frame.editActivePresets);
+    edit->OnClick.Connect<&ActivePresetsView::OnEdit>(this);
+    window.AddCaptionButton(std::move(edit));
+
+    AddPresets();
+    new TwLayoutOccupyBorder(this, 10, 10, 10, 10);
+    AddMeters();
+    players_ = new TwContainer(this, "Editors");
+    SetClientControl(players_);
+    Show();
+}
+
+ActivePresetsView::~ActivePresetsView() { DeleteChildren(); }
+
+void ActivePresetsView::AddPresets() {
+    auto* const column = new TwLayoutLeft(this);
+    auto* const edit = new TwButton(this, "Edit", TextAndIconContent(Translate("Edit"), TwStdIcon::Process));
+    edit->layoutRatio.y = 0;
+    edit->switchable = true;
+    edit->SetSwitchedLink(&frame_.editActivePresets);
+    edit->onClick = [this] { Show(); };
+    column->AppendControl(edit);
+
+    for (const TwActivePreset& preset : frame_.activePresets) names_.Append(preset.name);
+    selector_ =
+        new TwSelector(this, "Selector", std::make_unique<TwValueList>(&frame_.currentActivePreset, names_));
+    selector_->SetFont(TwStdFont::Bold);
+    selector_->isVertical = true;
+    selector_->minimalClientSize.x = 100;
+    selector_->OnNotify.Connect<&ActivePresetsView::Choose>(this);
+    column->AppendControl(selector_);
+}
+
+void ActivePresetsView::AddMeters() {
+    auto* const meters = new FrameMeters(this, frame_);
+    meters->SetHelpText(
+        "<name>Meters panel</name> contains a powerful metering system for up to 8 surround channels. The "
+        "meter always shows actual channels being processed, thus in M/S mode, it shows mono and stereo "
+        "channels. Each of the meters contains a box with maximum value. Click on the box to reset the "
+        "value. <p><value>In</value> shows an input peak meter. <p><value>Out</value> shows an output peak "
+        "meter. It is recommended to keep the output below 0dB.");
+    (new TwLayoutRight(this))->AppendControl(meters);
+}
+
+void ActivePresetsView::Choose(const TwOnNotifyParams&) { frame_.LoadActivePreset(); }
+
+void ActivePresetsView::OnRefresh(const TwOnItemParams<uint32_t>& params) {
+    if (params.item & TwUILink::ActivePresets) {
+        selector_->Actualise();
+        Show();
+    }
+    if (params.item & (TwUILink::MultiParameterControls | TwUILink::Layout))
+        for (const auto& controls : controls_) controls->Update();
+}
+
+void ActivePresetsView::Show() {
+    const bool edits = frame_.editActivePresets;
+    if (!edits) BuildPlayers();
+    views_->ShowOnly(edits ? fullEditor_ : static_cast<TwControl*>(this));
+}
+
+// The multiparameters.
+
+std::vector<ActivePresetsView::Player> ActivePresetsView::GetPlayers() {
+    const Frame::SettingsAccess access(frame_, Frame::SettingsAccess::Reading);
+    std::vector<TwMultiParameter*> named;
+    for (TwMultiParameter& parameter : frame_.multiParameters)
+        if (!parameter.name.IsEmpty() && parameter.name[0] != u'*') named.push_back(&parameter);
+    SortMultiParametersByName(named, &TwMultiParameter::group);
+    std::vector<Player> players;
+    for (TwMultiParameter* parameter : named)
+        players.push_back({parameter, parameter->name, parameter->group, parameter->info});
+    return players;
+}
+
+void ActivePresetsView::BuildPlayers() {
+    const TwWindow::PaintSuspender suspended(GetWindow());
+    players_->DeleteChildren();
+    controls_.clear();
+    const std::vector<Player> players = GetPlayers();
+    if (players.empty()) {
+        const TwContent content = MarkupContent(
+            "<l1>No editor available</l1><p>There are no named multiparameters, therefore there "
+            "are no controls here.<p>Switch to the edit mode to define some.");
+        content->placement = 0; // in the middle
+        auto* const text = new TwStatic(players_, "NoEditor", content, true);
+        text->plastic = true;
+        players_->SetClientControl(text);
+        return;
+    }
+
+    // Nearly as many rows as columns; each group has its own rows.
+    const size_t columns = size_t(std::ceil(std::sqrt(players.size())));
+    auto* const groups = new TwLayoutVertical(players_);
+    TwLayout *rows = groups, *row = nullptr;
+    TwControl* parent = players_;
+    TwString group;
+    for (const Player& player : players) {
+        if (CompareNoCase(player.group, group) != 0) {
+            group = player.group;
+            if (!groups->GetControls().empty()) groups->AppendControl(new TwSpacer(players_, {8, 8}));
+            parent = new TwPanel(players_, group);
+            parent->SetCaption(group, TwCaptionType::Small);
+            groups->AppendControl(parent);
+            rows = new TwLayoutVertical(parent);
+            row = nullptr;
+        }
+        if (!row || row->GetControls().size() == columns) {
+            auto* const container = new TwContainer(parent);
+            rows->AppendControl(container);
+            row = new TwLayoutHorizontal(container);
+        }
+        row->AppendControl(AddPlayer(rows->GetControls().back(), player));
+    }
+}
+
+TwControl* ActivePresetsView::AddPlayer(TwControl* parent, const Player& player) {
+    const auto& [parameter, name, group, info] = player;
+    MultiParameterControls& controls =
+        *controls_.emplace_back(std::make_unique<MultiParameterControls>(*parameter));
+    auto* const cell = new TwContainer(parent, name);
+    const TwContent text = TwContentData::FromText(name, Centered);
+    const TwString help = TwSTML::Escape(info);
+    const int mode = parameter->mode;
+    if (mode == TwMultiParameter::Switch || mode == TwMultiParameter::Trigger) {
+        auto* const button = new TwButton(cell, name, text);
+        button->minimalClientSize = {120, 80};
+        button->layoutRatio = {0, 0};
+        button->alignment = 0;
+        button->SetHelpText(help);
+        controls.SetSwitch(*button);
+        cell->SetClientControl(button);
+    } else {
+        auto* const place = new TwContainer(cell, name);
+        place->layoutRatio = {0, 0};
+        place->alignment = 0;
+        cell->SetClientControl(place);
+        auto* const column = new TwLayoutVertical(place);
+        auto* const label = new TwStatic(place, "Label", text);
+        label->layoutRatio.y = 0;
+        label->alignment = 0;
+        column->AppendControl(label);
+        auto* const rotator = new TwRotator(place, name, controls.CreateValue());
+        rotator->alignment = TwAlignTop;
+        rotator->SetHelpText(help);
+        controls.SetValueControl(*rotator);
+        column->AppendControl(rotator);
+    }
+    controls.Update();
+    return cell;
+}

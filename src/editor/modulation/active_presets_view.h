@@ -1,0 +1,49 @@
+#pragma once
+
+#include "core/string_list.h"
+#include "gui/core/panels.h"
+#include "plugin/frame/frame.h"
+
+class MultiParameterControls;
+class TwLayout;
+class TwLayoutSwitch;
+class TwSelector;
+
+/// What an editor shows of a plug-in that came with active presets: the presets to choose from, a large
+/// control for each multiparameter with a name, and meters. A switch leads to everything else and back.
+///
+/// Made as the first thing in the window, and only when there are such presets.
+class ActivePresetsView : public TwContainer {
+public:
+    using Frame = TwAudioEffectPluginToAudioPluginAdapter;
+
+    ActivePresetsView(TwWindow& window, Frame& frame);
+    ~ActivePresetsView() override;
+
+    /// Where the rest of the editor belongs.
+    TwContainer* GetFullEditor() const { return fullEditor_; }
+
+    /// For `TwFrameEditor::Refresh`.
+    void OnRefresh(const TwOnItemParams<uint32_t>& params);
+
+private:
+    struct Player;
+
+    void AddPresets();
+    void AddMeters();
+    void Choose(const TwOnNotifyParams&);
+    void OnEdit(const TwOnItemParams<TwCaptionButton*>&) { Show(); }
+    /// The one of the two views that is wanted.
+    void Show();
+    void BuildPlayers();
+    std::vector<Player> GetPlayers();
+    TwControl* AddPlayer(TwControl* parent, const Player& player);
+
+    Frame& frame_;
+    TwStringList names_;
+    TwContainer* fullEditor_;
+    TwLayoutSwitch* views_;
+    TwSelector* selector_;
+    TwContainer* players_;
+    std::vector<std::unique_ptr<MultiParameterControls>> controls_;
+};

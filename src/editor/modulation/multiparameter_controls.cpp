@@ -1,0 +1,50 @@
+#include "editor/modulation/multiparameter_controls.h"
+
+#include "gui/controls/button.h"
+#include "gui/values/value_control.h"
+#include "plugin/automation.h"
+#include "values/number_kinds.h"
+
+MultiParameterControls::Link& MultiParameterControls::Link::operator=(double value) {
+    parameter.value.adapter->Touch([&] {
+        parameter.value.Set(value);
+        parameter.Apply(true);
+    });
+    return *this;
+}
+
+MultiParameterControls::MultiParameterControls(TwMultiParameter& parameter) : parameter_(parameter) {
+    parameter.value.adapter->changed.Connect<&MultiParameterControls::OnMoved>(this);
+}
+
+std::unique_ptr<TwValue> MultiParameterControls::CreateValue() {
+    auto value = std::make_unique<TwValuePercents>(&link_);
+    value->SetIncrements(0.001, 0.01);
+    value->textCallback = [this](const TwString& text) {
+        if (text.IsEmpty()) return parameter_.GetCurrentValueText();
+        parameter_.SetValueText(text);
+        return TwString();
+    };
+    return value;
+}
+
+void MultiParameterControls::SetValueControl(TwControlValue& control) {
+    value_ = &control;
+    control.onHold = [this](bool held) { parameter_.value.adapter->Hold(held); };
+}
+
+void MultiParameterControls::SetSwitch(TwButton& button) {
+    switch_ = &button;
+    button.OnClick.Connect<&MultiParameterControls::OnPressed>(this);
+}
+
+void MultiParameterControls::OnPressed(const TwOnClickParams&) {
+    parameter_.value.adapter->Touch([this] { parameter_.Press(); });
+}
+
+void MultiParameterControls::Update() {
+    if (switch_) switch_->SetSwitched(parameter_.IsOn());
+    if (!value_) return;
+    static_cast<TwValuePercents&>(*value_->GetValue()).defaultValue = parameter_.value.defaultValue;
+    value_->Actualise();
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/event.h"
+#include "plugin/modulation/multiparameter.h"
+#include "values/value.h"
+
+#include <memory>
+
+class TwButton;
+class TwControlValue;
+
+/// What plays a multiparameter: a slider or a dial, and a button for the modes that switch. Either may be
+/// missing. Both tell the host, and follow when it or anybody else moves the multiparameter.
+///
+/// Owned by whoever builds the controls, and deleted after them.
+class MultiParameterControls : public TwEventTarget {
+public:
+    explicit MultiParameterControls(TwMultiParameter& parameter);
+
+    /// For the slider or the dial.
+    std::unique_ptr<TwValue> CreateValue();
+    void SetValueControl(TwControlValue& control);
+    void SetSwitch(TwButton& button);
+    /// After the mode, the default or the targets have changed.
+    void Update();
+
+private:
+    /// Changing it moves the targets and tells the host.
+    struct Link {
+        explicit operator double() const { return parameter.value.Get(); }
+        Link& operator=(double value);
+        TwMultiParameter& parameter;
+    };
+
+    void OnPressed(const TwOnClickParams&);
+    void OnMoved(const TwOnNotifyParams&) { Update(); }
+
+    TwMultiParameter& parameter_;
+    Link link_{parameter_};
+    TwControlValue* value_ = nullptr;
+    TwButton* switch_ = nullptr;
+};
