@@ -135,7 +135,6 @@ TwControl* TwPluginParameters::AddControl(TwControl* container, Record& record, 
         TwContent text = TextContent(record.name);
         if (layout != 0) text->textFlags |= TwTextCenter;
         auto* const label = new TwStatic(container, control->GetName() + "Label", std::move(text));
-        label->layoutBorder.x = 2;
         if (record.layout.bold) label->SetFont(TwStdFont::Bold);
         if (layout == 1) label->alignment = 0;
         label->SetHelpText(control->GetHelpText());

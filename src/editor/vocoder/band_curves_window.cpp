@@ -73,7 +73,7 @@ BandCurvesWindow::BandCurvesWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
     (new TwLayoutTop(this))->AppendControl(enable_);
 
     graph_ = new TwEnvelopeEditorControl(this, "Graphs");
-    graph_->GetGraphEditor().minimalClientSize = {480, 290};
+    graph_->GetGraphEditor().minimalClientSize = {559, 322};
     graph_->OnNotify.Connect<&BandCurvesWindow::OnEdited>(this);
     auto reset = std::make_unique<TwCaptionButton>("Reset", TextContent(Translate("Reset")));
     reset->OnClick.Connect<&BandCurvesWindow::OnReset>(this);

@@ -33,7 +33,7 @@ BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
 
     const int count = std::min(effect.GetBandCount(), MaxShown);
     grid_ = new TwCheckGrid(this, "Matrix", {count, count});
-    grid_->minimalClientSize = {400, 400};
+    grid_->minimalClientSize = {456, 450};
     grid_->OnNotify.Connect<&BandMatrixWindow::OnGridChanged>(this);
     for (int modulator = 0; modulator < count; ++modulator)
         for (int carrier = 0; carrier < count; ++carrier)

@@ -98,6 +98,7 @@ void VocoderPanel::AddMeters() {
     auto* const meters = new VocoderMeters(&panel_, effect_.meters);
     meters->SetHelpText(
         Translate("<name>Meters panel</name> contains peak meters for carrier and modulator inputs."));
+    meters->layoutBorder = {4, 4};
     (new TwLayoutRight(&panel_))->AppendControl(meters);
 }
 
