@@ -37,10 +37,24 @@ std::shared_ptr<TwXMLItem> LoadFolderFile(const TwString& path) {
     return root;
 }
 
+/// Presets that somebody has written by hand are packed when they are seen first.
+TwPresets LoadPackedPresets(TwPresetManager& manager) {
+    TwPresets presets = manager.LoadPresets();
+    const auto isPlain = [](const TwXMLItem* preset) {
+        return preset->FindAttribute("name") && !preset->FindAttribute("compressed");
+    };
+    try {
+        if (std::ranges::any_of(CollectPresets(*presets), isPlain))
+            presets = manager.document->Change([](TwXMLItem& root) { return CompressPresets(root) > 0; });
+    } catch (const TwException&) { // they can be used as they are
+    }
+    return presets;
+}
+
 } // namespace
 
 TwPresetBrowser::TwPresetBrowser(TwPresetManager& manager)
-    : manager_(manager), presets_(manager.LoadPresets()), folder_(presets_.get()) {
+    : manager_(manager), presets_(LoadPackedPresets(manager)), folder_(presets_.get()) {
     const TwList<TwXMLItem*> all = CollectPresets(*presets_);
     const int index = manager.GetCurrentIndex();
     const TwXMLItem* current = index >= 0 && index < all.Count() ? all[index] : nullptr;

@@ -3,10 +3,10 @@
 #include "core/file.h"
 #include "core/formatter.h"
 #include "gui/controls/button.h"
-#include "gui/core/side_layout.h"
 #include "gui/dialogs/file_choice.h"
 #include "gui/dialogs/progress_window.h"
 #include "gui/edit/text_dialog.h"
+#include "gui/items/list_buttons.h"
 #include "gui/items/menu.h"
 #include "gui/richtext/document.h"
 
@@ -17,23 +17,14 @@ class Buttons : public TwEventTarget {
 protected:
     explicit Buttons(TwControl& owner) : owner_(owner) {}
 
-    /// Also below the scroll bar.
-    TwLayout* AddRow(int index) {
-        auto* const row = new TwLayoutBottom(&owner_);
-        owner_.MoveLastLayoutTo(index);
-        return row;
-    }
-    TwButton* Add(TwLayout* row, const char* name, const TwString& text, std::function<void()> onClick) {
+    TwListButtons* AddRow() { return new TwListButtons(owner_); }
+    static TwButton* Add(TwListButtons* row, const char* name, const TwString& text,
+                         std::function<void()> onClick) {
         constexpr uint8_t Centered = TwTextCenter | TwTextMiddle | TwTextSingleLine;
-        auto* const button =
-            new TwButton(&owner_, TwString::Literal(name), TwContentData::FromText(text, Centered));
-        button->tabStop = false;
-        button->onClick = std::move(onClick);
-        row->AppendControl(button);
-        return button;
+        return row->Add(name, TwContentData::FromText(text, Centered), std::move(onClick));
     }
-    template<class T>
-    void AddTask(TwLayout* row, const char* name, const TwString& text, uint32_t key, TwTask<> (T::*run)()) {
+    template<class T> void AddTask(TwListButtons* row, const char* name, const TwString& text, uint32_t key,
+                                   TwTask<> (T::*run)()) {
         const auto start = [this, run] { tasks_.Start((static_cast<T*>(this)->*run)()); };
         Add(row, name, text, start);
         keys_.emplace_back(key, start);
@@ -104,13 +95,13 @@ TwTask<bool> Delete(TwWindow& window, TwString path) {
 class FolderButtons final : public Buttons {
 public:
     explicit FolderButtons(TwDirectoryTreeControl& tree) : Buttons(tree), tree_(tree) {
-        TwLayout* const row = AddRow(0);
+        TwListButtons* const row = AddRow();
         AddTask(row, "create", Translate("Create"), TwKeyInsert, &FolderButtons::Create);
         AddTask(row, "rename", Translate("Rename"), RenameKey, &FolderButtons::Rename);
         AddTask(row, "delete", Translate("Delete"), TwKeyDelete, &FolderButtons::Delete);
         if (!tree.GetRootPath().IsEmpty()) return;
 
-        TwLayout* const places = AddRow(1);
+        TwListButtons* const places = AddRow();
         static constexpr struct {
             const char *name, *text;
             int place; // negative: everything
@@ -206,7 +197,7 @@ private:
 class FileButtons final : public Buttons {
 public:
     explicit FileButtons(TwFileListBox& list) : Buttons(list), list_(list) {
-        TwLayout* const row = AddRow(0);
+        TwListButtons* const row = AddRow();
         AddTask(row, "rename", Translate("Rename"), RenameKey, &FileButtons::Rename);
         AddTask(row, "delete", Translate("Delete"), TwKeyDelete, &FileButtons::Delete);
     }

@@ -2,18 +2,20 @@
 
 #include "gui/controls/splitter.h"
 #include "gui/controls/standard_buttons.h"
-#include "gui/core/side_layout.h"
 #include "gui/core/styled_drawer.h"
 #include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/message_dialog.h"
 #include "gui/edit/text_dialog.h"
 #include "gui/items/list_box.h"
+#include "gui/items/list_buttons.h"
 #include "gui/items/tree.h"
 #include "presets/tree.h"
 
 #include <algorithm>
 
 namespace {
+
+constexpr int RefreshPeriod = 100; // milliseconds
 
 /// By command.
 constexpr struct {
@@ -106,18 +108,17 @@ TwPresetWindow::TwPresetWindow(TwWindow& owner, TwPresetManager& manager, TwPres
 
     ShowFolders();
     presets_->SetFocus();
+    GetStyle().OnChanged.Connect<&TwPresetWindow::OnStyle>(this);
+    SetTimer(RefreshPeriod);
 }
 
 void TwPresetWindow::AddButtons(TwControl& owner, TwPresetCommand first, TwPresetCommand last) {
-    auto* const row = new TwLayoutBottom(&owner);
+    auto* const row = new TwListButtons(owner);
+    row->layoutSpace = -1; // these buttons decide how wide the window is
     for (int i = int(first); i <= int(last); ++i) {
         const auto& [name, text, icon] = Buttons[i];
-        auto* const button = new TwButton(&owner, TwString::Literal(name),
-                                          TextAndIconContent(Translate(TwString::Literal(text)), icon));
-        button->tabStop = false;
-        button->onClick = [this, i] { Start(TwPresetCommand(i)); };
-        row->AppendControl(button);
-        buttons_[i] = button;
+        buttons_[i] = row->Add(name, TextAndIconContent(Translate(TwString::Literal(text)), icon),
+                               [this, i] { Start(TwPresetCommand(i)); });
     }
 }
 
@@ -170,12 +171,6 @@ void TwPresetWindow::ReadSelection() {
 void TwPresetWindow::Refresh() {
     ReadSelection();
     if (browser_.Refresh()) ShowFolders();
-}
-
-bool TwPresetWindow::OnSystemEvent(const TwSystemEvent& event) {
-    // Others may have changed the presets meanwhile.
-    if (event.type == TwSystemEvent::Activation && event.gained) Refresh();
-    return TwWindow::OnSystemEvent(event);
 }
 
 /// The preset that is loaded wins over the one that was selected when the window was closed.

@@ -51,6 +51,18 @@ TEST_F(Browser, EmptyWindowOffersWhatWorks) {
     EXPECT_EQ(browser.Start(Command::Add)->initial, "Preset 2");
 }
 
+TEST_F(Browser, PacksPresetsOnce) {
+    Write(File(), R"(<r><preset name="a" value="1"/></r>)");
+    EXPECT_EQ(Rows(TwPresetBrowser(thing.presets)), "*a ");
+    const std::string packed = Content(File());
+    EXPECT_NE(packed.find("compressed"), std::string::npos);
+    const auto written = std::filesystem::last_write_time(File());
+    TwPresetBrowser browser(thing.presets);
+    EXPECT_EQ(std::filesystem::last_write_time(File()), written);
+    Do(browser, Command::Load);
+    EXPECT_EQ(thing.value, "1");
+}
+
 TEST_F(Browser, WorksInFolders) {
     thing.Store("0");
     TwPresetBrowser browser(thing.presets);

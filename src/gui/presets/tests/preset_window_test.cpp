@@ -6,7 +6,11 @@
 #include "gui/edit/edit.h"
 #include "gui/items/list_box.h"
 #include "gui/items/tree.h"
+#include "module/module.h"
 #include "presets/tests/thing.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace {
 
@@ -38,8 +42,24 @@ protected:
         }
         gui.Pump();
     }
-    void Click(TwControl& parent, const char* button) {
-        Do([&] { Find<TwButton>(parent, button).Click(); });
+    void Type(const char* text) {
+        for (; *text; ++text) display.Type(char16_t(*text), display.GetWindowCount() - 1);
+        gui.Pump();
+    }
+    /// In the window that was opened last.
+    void Click(const TwControl& parent, const char* button) {
+        Click(parent, button, display.GetWindowCount() - 1);
+    }
+    void Click(const TwControl& parent, const char* button, int inWindow) {
+        const TwControl& control = Find<TwButton>(parent, button);
+        const TwVector2DT<int> corner = control.GetWindowOrigin(), size = control.GetSize();
+        display.Click(corner.x + size.x / 2, corner.y + size.y / 2, inWindow);
+        gui.Pump();
+    }
+    std::string GetTitle() { return display.GetWindow(display.GetWindowCount() - 1).request.title.ToUtf8(); }
+    void Wait() {
+        display.time += 100;
+        gui.Pump();
     }
     static std::string Names(TwControl& presets) {
         auto& list = Find<TwListBox>(presets, "listbox");
@@ -125,14 +145,98 @@ TEST_F(PresetWindows, FoldersStayAsTheUserLeftThem) {
     EXPECT_EQ(Names(presets), "a;");
 }
 
-TEST_F(PresetWindows, WhatOthersChangedIsSeenBeforeACommand) {
-    Write({"a", "b", "Choir/c"});
+TEST_F(PresetWindows, FoldersTravelThroughFiles) {
+    const TwModuleUser module; // windows have a memory
+    Write({"a", "Choir/c"});
     TwPresetWindow presets(window, thing.presets);
     Open(presets);
-    Write({"b"});
-    Click(Find<TwListBox>(presets, "listbox"), "load");
-    EXPECT_EQ(thing.value, "b");
-    EXPECT_EQ(Find<TwTreeControl>(presets, "tree").GetVisibleCount(), 1);
+    auto& folders = Find<TwTreeControl>(presets, "tree");
+    const std::string file = folder.path + "/mine";
+
+    Click(folders, "export");
+    EXPECT_EQ(GetTitle(), "Export preset directory");
+    Type(file.c_str());
+    Press(TwKeyReturn);
+    ASSERT_TRUE(std::filesystem::exists(file + ".twpresets"));
+
+    Write({"x"});
+    const auto import = [&] {
+        Click(folders, "import");
+        Press(TwKeyReturn); // it is chosen already
+        EXPECT_EQ(GetTitle(), "Question");
+    };
+    import();
+    Press(TwKeyTab);
+    Press(TwKeyReturn); // no
+    EXPECT_EQ(Names(presets), "x;");
+    import();
+    Press(TwKeyReturn);
+    EXPECT_EQ(Names(presets), "a;");
+    EXPECT_EQ(folders.GetVisibleCount(), 2);
+
+    std::ofstream(file + ".twpresets") << "<no presets";
+    Click(folders, "import");
+    Press(TwKeyReturn);
+    EXPECT_EQ(GetTitle(), "Error");
+    Press(TwKeyReturn);
+    EXPECT_EQ(Names(presets), "a;");
+}
+
+TEST_F(PresetWindows, TwoProgramsWithTwoWindowsEachLosePresetsOfNobody) {
+    constexpr int Rounds = 15;
+    Write({"a"});
+    const pid_t other = fork(); // the windows there are copies of these
+    Thing second;
+    const std::unique_ptr<TwPresetWindow> windows[] = {
+        std::make_unique<TwPresetWindow>(window, thing.presets),
+        std::make_unique<TwPresetWindow>(window, second.presets)};
+    for (int i = 0; i < Rounds; ++i) {
+        TwPresetWindow& presets = *windows[i % 2];
+        Open(presets);
+        Click(Find<TwListBox>(presets, "listbox"), "add");
+        Press(TwKeyReturn); // closes it
+    }
+    if (other == 0) _exit(HasFailure());
+    int status;
+    waitpid(other, &status, 0);
+    EXPECT_EQ(status, 0);
+    for (const auto& presets : windows) Open(*presets);
+    Wait();
+    for (const auto& presets : windows)
+        EXPECT_EQ(Find<TwListBox>(*presets, "listbox").GetCount(), 1 + 2 * Rounds);
+}
+
+TEST_F(PresetWindows, EveryWindowShowsWhatIsThere) {
+    Write({"a", "b", "Choir/c"});
+    Thing second;
+    TwPresetWindow one(window, thing.presets), two(window, second.presets);
+    Open(one);
+    Open(two);
+    Click(Find<TwListBox>(two, "listbox"), "delete");
+    Press(TwKeyReturn);
+    Wait();
+    EXPECT_EQ(Names(one), "b;");
+    Write({"d"}); // as if another program did
+    Wait();
+    for (TwPresetWindow* const presets : {&one, &two}) {
+        EXPECT_EQ(Names(*presets), "d;");
+        EXPECT_EQ(Find<TwTreeControl>(*presets, "tree").GetVisibleCount(), 1);
+    }
+
+    // Before a command, too.
+    Write({"e"});
+    Click(Find<TwListBox>(two, "listbox"), "load");
+    EXPECT_EQ(second.value, "e");
+}
+
+TEST_F(PresetWindows, NamesFitAtAnySize) {
+    Write({"A name of some length", "b"});
+    TwPresetWindow presets(window, thing.presets);
+    Open(presets);
+    const auto& list = Find<TwListBox>(presets, "listbox");
+    const int width = list.columnWidth;
+    Do([&] { style.SetHostScale(2); });
+    EXPECT_GT(list.columnWidth, width * 3 / 2);
 }
 
 TEST_F(PresetWindows, TheBarStepsAndHasOneWindow) {

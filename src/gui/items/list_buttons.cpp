@@ -1,0 +1,38 @@
+#include "gui/items/list_buttons.h"
+
+#include "gui/controls/button.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int Margin = 2; // besides the border of the list
+
+} // namespace
+
+// The list has its scroll bar already.
+TwListButtons::TwListButtons(TwControl& list)
+    : TwLayoutBottom(&list), list_(list), below_(list.GetLayouts().size() == 2 ? Margin : 0) {
+    list.MoveLastLayoutTo(int(list.GetLayouts().size()) - 2);
+}
+
+TwButton* TwListButtons::Add(const char* name, TwContent content, std::function<void()> onClick) {
+    auto* const button = new TwButton(&list_, TwString::Literal(name), std::move(content));
+    button->tabStop = false;
+    button->onClick = std::move(onClick);
+    AppendControl(button);
+    return button;
+}
+
+TwRect TwListButtons::Arrange(TwControl& list, TwRect area) {
+    const TwRect strip{area.left + Margin, area.top, area.right - Margin, area.bottom - below_};
+    return {area.left, area.top, area.right, TwLayoutBottom::Arrange(list, strip).bottom};
+}
+
+void TwListButtons::AddNeeds(TwControl& list, TwLayoutNeeds& needs, Measure measure) {
+    const int width = std::exchange(needs.inner.x, 0);
+    TwLayoutBottom::AddNeeds(list, needs, measure);
+    needs.inner.x = std::max(width, needs.inner.x + 2 * Margin);
+    needs.strip.y += below_;
+    needs.slackAfter.y = 0; // there are rows above
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "gui/core/content.h"
+#include "gui/core/side_layout.h"
+
+#include <functional>
+
+class TwButton;
+
+/// A row of buttons below a list or a tree, for what can be done with its rows. Made with `new`, it belongs
+/// to the list; another one stands above it.
+class TwListButtons : public TwLayoutBottom {
+public:
+    explicit TwListButtons(TwControl& list);
+
+    /// The keyboard stays in the list.
+    TwButton* Add(const char* name, TwContent content, std::function<void()> onClick);
+
+    TwRect Arrange(TwControl& list, TwRect area) override;
+    void AddNeeds(TwControl& list, TwLayoutNeeds& needs, Measure measure) override;
+
+private:
+    TwControl& list_;
+    const int below_; // distance from the frame
+};
