@@ -56,9 +56,11 @@ void ModulatorWindow::AddCaptionButtons() {
     };
     TwCaptionButton& random = add("random", MakeLabel("Random"));
     random.separated = true;
-    random.helpText = Translate("<name>Random button</name> generates random settings. Like presets, they "
-                                "leave the list of parameters alone. Hold Shift to get back what was there "
-                                "before.");
+    random.helpText = Translate(
+        "<name>Random button</name> generates random settings. Note that unlike copy & paste, presets & "
+        "randomization does NOT affect the set of parameters being modified, hence it serves to optimize "
+        "adjustment of modulator behaviour assuming you already specified set of parameters to control.<p>If "
+        "you hold <control>Shift</control>, the plugin will undo previous randomization.");
     random.OnClick.Connect<&ModulatorWindow::OnRandom>(this);
     add("ModulatorCopy", IconContent(TwStdIcon::ClipboardCopy))
         .OnClick.Connect<&ModulatorWindow::OnCopy>(this);

@@ -18,6 +18,7 @@ public:
     using OpenMenu = std::function<void(TwControl& at)>;
     ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plugin, OpenMenu openMainMenu);
 
+    TwWindow* MakePresetWindow() { return &presetBar_.MakeWindow(); }
     /// For `TwFrameEditor::Refresh`.
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
 

@@ -41,6 +41,7 @@ void ProductEditor::CreateContents(TwWindow& window) {
     auto header =
         std::make_unique<ProductHeader>(window, plugin_, [&menu = *menu](TwControl& at) { menu.Open(at); });
     window.AddOwnedObject(std::move(menu));
+    AddPicture(Translate("Presets"), [&header = *header] { return header.MakePresetWindow(); });
     Refresh.Connect<&ProductHeader::OnRefresh>(header.get());
     window.AddOwnedObject(std::move(header));
     SetDocumentationTexts(window);

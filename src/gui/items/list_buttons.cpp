@@ -6,13 +6,14 @@
 
 namespace {
 
-constexpr int Margin = 2; // besides the border of the list
+constexpr int Margin = 2;       // besides the border of the list
+constexpr int UnderCaption = 3; // of the rows
 
 } // namespace
 
 // The list has its scroll bar already.
 TwListButtons::TwListButtons(TwControl& list)
-    : TwLayoutBottom(&list), list_(list), below_(list.GetLayouts().size() == 2 ? Margin : 0) {
+    : TwLayoutBottom(&list), list_(list), isLowest_(list.GetLayouts().size() == 2) {
     list.MoveLastLayoutTo(int(list.GetLayouts().size()) - 2);
 }
 
@@ -25,7 +26,11 @@ TwButton* TwListButtons::Add(const char* name, TwContent content, std::function<
 }
 
 TwRect TwListButtons::Arrange(TwControl& list, TwRect area) {
-    const TwRect strip{area.left + Margin, area.top, area.right - Margin, area.bottom - below_};
+    if (isLowest_) {
+        area.bottom -= Margin;
+        if (list.GetCaptionType() != TwCaptionType::None) area.top += UnderCaption;
+    }
+    const TwRect strip{area.left + Margin, area.top, area.right - Margin, area.bottom};
     return {area.left, area.top, area.right, TwLayoutBottom::Arrange(list, strip).bottom};
 }
 
@@ -33,6 +38,6 @@ void TwListButtons::AddNeeds(TwControl& list, TwLayoutNeeds& needs, Measure meas
     const int width = std::exchange(needs.inner.x, 0);
     TwLayoutBottom::AddNeeds(list, needs, measure);
     needs.inner.x = std::max(width, needs.inner.x + 2 * Margin);
-    needs.strip.y += below_;
+    if (isLowest_) needs.strip.y += Margin;
     needs.slackAfter.y = 0; // there are rows above
 }

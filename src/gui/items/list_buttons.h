@@ -21,5 +21,5 @@ public:
 
 private:
     TwControl& list_;
-    const int below_; // distance from the frame
+    const bool isLowest_;
 };

@@ -31,9 +31,13 @@ TwPresetBar::TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetR
     next.separated = true;
 }
 
-void TwPresetBar::OpenWindow() {
+TwPresetWindow& TwPresetBar::MakeWindow() {
     window_ = std::make_unique<TwPresetWindow>(control_.GetWindow(), manager_, row_);
-    window_->ShowWindow([this](TwModalValue) { window_.reset(); });
+    return *window_;
+}
+
+void TwPresetBar::OpenWindow() {
+    MakeWindow().ShowWindow([this](TwModalValue) { window_.reset(); });
     if (onOpened) onOpened();
 }
 

@@ -23,6 +23,7 @@ public:
                 Random random = Random::No);
 
     /// In place of the one that is open.
+    TwPresetWindow& MakeWindow();
     void OpenWindow();
     /// Each time that the window has opened.
     std::function<void()> onOpened;

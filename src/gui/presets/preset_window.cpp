@@ -29,7 +29,7 @@ constexpr struct {
     {"delete", "Delete", TwStdIcon::Delete},
 };
 
-/// Names stand as far apart as those of the folders; pictures may be higher.
+/// Names stand like those of the folders; pictures may be higher.
 class PresetList final : public TwListBox {
 public:
     using TwListBox::TwListBox;
@@ -38,6 +38,12 @@ private:
     int MeasureItemHeight(int index) override {
         constexpr int Least = 20;
         return std::max(TwListBox::MeasureItemHeight(index), GetStyle().ScaleY(Least));
+    }
+    void DrawRow(TwDrawer& drawer, int index, TwItemPlaces places) override {
+        constexpr int Margin = 2;
+        places.row.left += Margin;
+        places.content.left += Margin;
+        TwListBox::DrawRow(drawer, index, places);
     }
 };
 

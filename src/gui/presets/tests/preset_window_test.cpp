@@ -46,15 +46,16 @@ protected:
         for (; *text; ++text) display.Type(char16_t(*text), display.GetWindowCount() - 1);
         gui.Pump();
     }
-    /// In the window that was opened last.
-    void Click(const TwControl& parent, const char* button) {
-        Click(parent, button, display.GetWindowCount() - 1);
-    }
-    void Click(const TwControl& parent, const char* button, int inWindow) {
-        const TwControl& control = Find<TwButton>(parent, button);
-        const TwVector2DT<int> corner = control.GetWindowOrigin(), size = control.GetSize();
-        display.Click(corner.x + size.x / 2, corner.y + size.y / 2, inWindow);
+    // In the window that was opened last.
+    void Click(const TwControl& control, const TwRect& area) {
+        const TwVector2DT<int> corner = control.GetWindowOrigin();
+        display.Click(corner.x + (area.left + area.right) / 2, corner.y + (area.top + area.bottom) / 2,
+                      display.GetWindowCount() - 1);
         gui.Pump();
+    }
+    void Click(const TwControl& parent, const char* button) {
+        const TwControl& control = Find<TwButton>(parent, button);
+        Click(control, control.GetBounds());
     }
     std::string GetTitle() { return display.GetWindow(display.GetWindowCount() - 1).request.title.ToUtf8(); }
     void Wait() {
@@ -143,6 +144,38 @@ TEST_F(PresetWindows, FoldersStayAsTheUserLeftThem) {
     Press(TwKeyReturn);
     EXPECT_EQ(folders.GetVisibleCount(), 2);
     EXPECT_EQ(Names(presets), "a;");
+}
+
+TEST_F(PresetWindows, PresetsMoveToAnotherFolderByMouse) {
+    Write({"Choir/c", "Robots/r"});
+    TwPresetWindow presets(window, thing.presets);
+    Open(presets);
+    const auto& folders = Find<TwTreeControl>(presets, "tree");
+    const auto& list = Find<TwListBox>(presets, "listbox");
+    const auto choose = [&](int folder) {
+        Click(folders, folders.GetItemRect(*folders.GetVisibleItemAt(folder)));
+    };
+    EXPECT_EQ(Names(presets), "c;") << "the current one";
+    Click(list, "load");
+    EXPECT_EQ(thing.value, "Choir/c");
+    choose(2);
+    EXPECT_EQ(Names(presets), "r;");
+    Click(list, "add");
+    Type("moved");
+    Press(TwKeyReturn);
+
+    Open(presets);
+    EXPECT_EQ(Names(presets), "r;moved;");
+    choose(1);
+    Click(list, "delete");
+    EXPECT_EQ(GetTitle(), "Question");
+    Press(TwKeyReturn);
+    EXPECT_EQ(Names(presets), "");
+    choose(2);
+    Click(list, list.GetItemRect(1));
+    thing.value = "";
+    Click(list, "load");
+    EXPECT_EQ(thing.value, "Choir/c");
 }
 
 TEST_F(PresetWindows, FoldersTravelThroughFiles) {
