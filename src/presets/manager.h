@@ -103,9 +103,6 @@ public:
     /// Where these presets are exchanged with those of other users; empty: they are not.
     TwString exchangeAddress;
 
-    /// The window in which the user edits these presets, while it is open.
-    std::unique_ptr<TwObject> window;
-
 private:
     bool Load(TwXMLItem& content);
     bool LoadFrom(const TwList<TwXMLItem*>& presets, int index, int direction);

@@ -1,3 +1,5 @@
+// Windows that ask before something goes on. This file has messages and questions, file_dialog.h asks for
+// files, and progress_window.h shows how far long work is. gui/edit/text_dialog.h asks for texts.
 #pragma once
 
 #include "gui/core/content.h"

@@ -1,3 +1,5 @@
+// What users choose from: lists (list_box.h), trees (tree.h), menus (menu.h) and tabs (tab_set.h), and the
+// files of a disk in them (file_list.h, directory_tree.h). Rows of all kinds are items.
 #pragma once
 
 #include "gui/core/content.h"

@@ -1,3 +1,5 @@
+// How presets look: a bar in the caption of what has them, and the window that it opens. What presets are
+// stands in presets/manager.h; nothing here knows what is in them.
 #pragma once
 
 #include "gui/presets/preset_window.h"

@@ -29,20 +29,27 @@ constexpr struct {
     {"delete", "Delete", TwStdIcon::Delete},
 };
 
-/// Names stand like those of the folders; pictures may be higher.
+/// Names stand like those of the folders, pictures a little apart.
 class PresetList final : public TwListBox {
 public:
     using TwListBox::TwListBox;
 
 private:
+    static constexpr int Margin = 2;
+
+    bool HasPicture(int index) const { return !GetItem(index).GetContent()->hasText; }
     int MeasureItemHeight(int index) override {
         constexpr int Least = 20;
-        return std::max(TwListBox::MeasureItemHeight(index), GetStyle().ScaleY(Least));
+        const int height = TwListBox::MeasureItemHeight(index);
+        return std::max(HasPicture(index) ? height + 2 * Margin : height, GetStyle().ScaleY(Least));
     }
     void DrawRow(TwDrawer& drawer, int index, TwItemPlaces places) override {
-        constexpr int Margin = 2;
         places.row.left += Margin;
         places.content.left += Margin;
+        if (HasPicture(index)) {
+            places.content.top += Margin;
+            places.content.bottom -= Margin;
+        }
         TwListBox::DrawRow(drawer, index, places);
     }
 };
