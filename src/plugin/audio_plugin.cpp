@@ -196,7 +196,7 @@ void TwAudioPlugin::SendAutomation(int index, double value) {
 }
 
 void TwAudioPlugin::SendAllParameters() {
-    if (!adapter) return;
+    if (!adapter || adapter->SendAllParameters()) return;
     for (int i = 0; i < GetParameterCount(); ++i) adapter->SendAutomation(i, GetParameter(i));
 }
 

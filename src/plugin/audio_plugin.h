@@ -28,6 +28,8 @@ class TwStoreContext;
 class TwAudioPluginAdapter {
 public:
     virtual void SendAutomation(int index, double value) = 0;
+    /// After a preset: any parameter may have another value. False when the host has to hear of each of them.
+    virtual bool SendAllParameters() { return false; }
     virtual void SendBypass(bool on) = 0;
     /// Four bytes. Any thread.
     virtual void GenerateMIDIEvent(int offset, const uint8_t* message) = 0;

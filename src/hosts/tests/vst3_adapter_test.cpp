@@ -424,6 +424,10 @@ TEST_F(Vst3Host, ReportsToTheHandlerWhileThereIsOne) {
     Set(GainPlugin::LookAhead, 0);
     plugin->InitProcessing();
     EXPECT_EQ(handler.restarts, kLatencyChanged);
+    handler.edits.clear();
+    plugin->SendAllParameters();
+    EXPECT_EQ(handler.restarts, kLatencyChanged | kParamValuesChanged);
+    EXPECT_TRUE(handler.edits.empty());
     component->terminate();
     EXPECT_EQ(handler.References(), 1u);
 }

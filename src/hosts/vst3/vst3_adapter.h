@@ -86,6 +86,7 @@ public:
 
     // From the plug-in
     void SendAutomation(int index, double value) override;
+    bool SendAllParameters() override;
     void SendBypass(bool on) override;
     void GenerateMIDIEvent(int offset, const uint8_t* message) override;
     void ReportLatency() override;

@@ -123,6 +123,15 @@ void TwAudioPluginVST3Adapter::SendAutomation(int index, double value) {
     }
 }
 
+/// Values that nobody holds are no edits: hosts would write a thousand of them down as automation.
+bool TwAudioPluginVST3Adapter::SendAllParameters() {
+    if (mainThread_ != std::this_thread::get_id()) return false; // these go out with a block
+    reportsWait_ = false;
+    for (WaitingReport& report : reports_) report.waiting = false;
+    if (const auto handler = GetComponentHandler()) handler->restartComponent(kParamValuesChanged);
+    return true;
+}
+
 void TwAudioPluginVST3Adapter::SendWaitingReports(IParameterChanges& changes) {
     if (!reportsWait_.exchange(false)) return;
     int left = 64; // the host has to find its place for each, and another preset brings a thousand
