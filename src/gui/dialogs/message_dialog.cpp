@@ -5,6 +5,7 @@
 #include "gui/core/side_layout.h"
 #include "gui/core/style.h"
 #include "gui/core/styled_drawer.h"
+#include "gui/edit/edit.h"
 
 namespace {
 
@@ -104,6 +105,9 @@ TwTask<> AskAndRun(TwWindow& owner, TwMessage question, std::function<void()> ac
     const bool isYes = co_await AskQuestion(owner, question, yesIsDefault);
     if (isYes) action();
 }
+
+[[maybe_unused]] const auto connected =
+    TwEdit::reportError = [](TwWindow& owner, const TwString& message) { ReportError(owner, message); };
 
 } // namespace
 

@@ -47,6 +47,8 @@ public:
 
     void CopyToClipboard();
     void PasteFromClipboard() { tasks_.Start(Paste()); }
+    /// Tells the user why the clipboard failed. gui/dialogs, which builds on edits, sets it.
+    static inline void (*reportError)(TwWindow& owner, const TwString& message) = nullptr;
     /// Text, cursor and everything that can be set.
     void CopySettingsTo(TwEdit& target) const;
 

@@ -154,8 +154,9 @@ TwTask<> TwEdit::Paste() {
     TwString text;
     try {
         text = co_await ReadClipboardText(GetGui());
-    } catch (const TwException&) {
-        co_return; // there is none
+    } catch (const TwException& error) {
+        if (reportError) reportError(GetWindow(), error.message);
+        co_return;
     }
     if (!isReadOnly_ && model_.Paste(text, isMultiLine_)) OnEdited();
 }
