@@ -61,10 +61,12 @@ struct VectorBodies {
     PrimsStatus (*VecDotProduct_f32)(const float* src1, const float* src2, int len, float* result);
 
     PrimsStatus (*VecMulComplex_f32)(const float* src1, const float* src2, float* dst, int len);
+    PrimsStatus (*VecMulComplexInPlace_f32)(const float* src, float* srcDst, int len);
     // From level 1 on in single precision, so magnitudes below 1e-19 lose theirs.
     PrimsStatus (*VecMagnitudeComplex_f32)(const float* src, float* dst, int len);
     // Radians from -pi to pi. From level 1 on a zero has the phase +0 whatever its signs.
     PrimsStatus (*VecPhaseComplex_f32)(const float* src, float* dst, int len);
+    PrimsStatus (*VecPhase_f32)(const float* re, const float* im, float* dst, int len);
 
     // Symmetric windows that are 0 at both ends.
     PrimsStatus (*WindowBartlettInPlace_f32)(float* srcDst, int len);
@@ -113,8 +115,10 @@ inline constexpr VectorEntry<&VectorBodies::VecMaxWithIndex_f32> VecMaxWithIndex
 inline constexpr VectorEntry<&VectorBodies::VecMinWithIndex_f32> VecMinWithIndex_f32;
 inline constexpr VectorEntry<&VectorBodies::VecDotProduct_f32> VecDotProduct_f32;
 inline constexpr VectorEntry<&VectorBodies::VecMulComplex_f32> VecMulComplex_f32;
+inline constexpr VectorEntry<&VectorBodies::VecMulComplexInPlace_f32> VecMulComplexInPlace_f32;
 inline constexpr VectorEntry<&VectorBodies::VecMagnitudeComplex_f32> VecMagnitudeComplex_f32;
 inline constexpr VectorEntry<&VectorBodies::VecPhaseComplex_f32> VecPhaseComplex_f32;
+inline constexpr VectorEntry<&VectorBodies::VecPhase_f32> VecPhase_f32;
 inline constexpr VectorEntry<&VectorBodies::WindowBartlettInPlace_f32> WindowBartlettInPlace_f32;
 inline constexpr VectorEntry<&VectorBodies::WindowBlackmanInPlace_f32> WindowBlackmanInPlace_f32;
 inline constexpr VectorEntry<&VectorBodies::WindowHannInPlace_f32> WindowHannInPlace_f32;

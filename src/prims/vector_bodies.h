@@ -364,6 +364,8 @@ template<class Rules> struct Bodies {
             },
 
         .VecMulComplex_f32 = VecMulComplex_f32,
+        .VecMulComplexInPlace_f32 = [](const float* src, float* srcDst,
+                                       int len) { return VecMulComplex_f32(src, srcDst, srcDst, len); },
         .VecMagnitudeComplex_f32 =
             [](const float* src, float* dst, int len) {
                 if (const PrimsStatus status = check(len, src, dst)) return status;
@@ -376,6 +378,12 @@ template<class Rules> struct Bodies {
                 for (ptrdiff_t i = 0; i < len; ++i) dst[i] = Rules::phase(src[2 * i], src[2 * i + 1]);
                 Rules::endPhases();
                 return PrimsOk;
+            },
+        .VecPhase_f32 =
+            [](const float* re, const float* im, float* dst, int len) {
+                const PrimsStatus status = each(Rules::phase, dst, len, re, im);
+                if (status == PrimsOk) Rules::endPhases();
+                return status;
             },
 
         .WindowBartlettInPlace_f32 = Rules::bartlett,
