@@ -86,6 +86,7 @@ void VocoderKernel::Continue(const float* const* inputs, float* const* outputs, 
 }
 
 void VocoderKernel::Play(const float* const* inputs, float* const* outputs, int count) {
+    if (channels_ == 0) return;
     const DenormalsOff denormalsOff;
     for (int first = 0; first < count; first += VocoderTile) {
         const int length = std::min(VocoderTile, count - first);

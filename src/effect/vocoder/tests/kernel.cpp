@@ -516,4 +516,16 @@ TEST(VocoderKernel, TakesMissingInputsForSilence) {
     EXPECT_EQ(right, std::vector<float>(100));
 }
 
+TEST(VocoderKernel, TouchesNothingWithoutChannels) {
+    VocoderBands bands;
+    Vocoder vocoder(0, 48000, VocoderVariants[0]);
+    vocoder.Plan(bands, {});
+    const float* in[InputCount] = {};
+    std::vector<float> spare(100, 1.0f);
+    float* out[] = {spare.data()};
+    vocoder.Process(bands, {}, in, out, 100);
+    vocoder.kernel->Continue(in, out, 100);
+    EXPECT_EQ(spare, std::vector<float>(100, 1.0f));
+}
+
 } // namespace
