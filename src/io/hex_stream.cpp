@@ -7,6 +7,8 @@
 #include "io/zlib_stream.h"
 
 #include <algorithm>
+#include <cstdint>
+#include <vector>
 
 void TwHexaStream::Write(const uint8_t* data, int size) {
     while (size > 0) {
@@ -89,12 +91,16 @@ void TwXMLItem::SetHexText(const void* data, int size, bool compress) {
 
 void TwXMLItem::GetHexText(void* buffer, int size, bool compressed) const {
     HexTextReader reader(*this, compressed);
-    const int count = reader.stream->Read(static_cast<uint8_t*>(buffer), size);
-    if (!compressed) return;
-    if (count != size) throw TwException("Value doesn't have correct format.");
-    // The check sum stands behind the last byte.
-    uint8_t more;
-    reader.stream->Read(&more, 1);
+    // Damaged text must not leave half of it in what may be sounding.
+    std::vector<uint8_t> bytes(std::max(size, 0));
+    const int count = reader.stream->Read(bytes.data(), size);
+    if (compressed) {
+        if (count != size) throw TwException("Value doesn't have correct format.");
+        // The check sum stands behind the last byte.
+        uint8_t more;
+        reader.stream->Read(&more, 1);
+    }
+    std::copy_n(bytes.begin(), count, static_cast<uint8_t*>(buffer));
 }
 
 void TwXMLItem::ReadHexText(TwStream& target, bool compressed) const {

@@ -91,7 +91,8 @@ void TwStoreContext::StoreFloatArrayFrom(float* values, int count, const TwStrin
             item->SetAttribute(key, TwString::FromDouble(values[i], 6));
         } else {
             const TwString* text = FindNumbered(item, key);
-            values[i] = text ? static_cast<float>(TwNumberFormat::ParseDouble(*text)) : 0.0f;
+            const float number = text ? static_cast<float>(TwNumberFormat::ParseDouble(*text)) : 0.0f;
+            values[i] = std::isfinite(number) ? number : 0.0f;
         }
     }
 }

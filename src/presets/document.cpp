@@ -7,15 +7,29 @@
 #include "io/file_stream.h"
 #include "io/memory_stream.h"
 #include "io/save_file.h"
-#include "platform/error.h"
 #include "presets/tree.h"
 
-#include <cerrno>
+#include <string>
+#include <string_view>
 #include <vector>
 
 namespace {
 
 TwString GetFolder() { return TwFile::GetSystemPath(TwFile::UserDataPath); }
+
+void ReadFile(const TwString& path, TwMemoryStream& content) {
+    TwStdFileStream file(path, TwStdFileStream::ForReading);
+    CopyStream(file, content);
+    content.Seek(0, TwStream::FromStart);
+}
+
+/// A file that was cut, or that somebody is still copying, loads as far as it goes.
+bool IsComplete(TwMemoryStream& file, const TwXMLItem& root) {
+    const std::string_view text(reinterpret_cast<const char*>(file.GetData()), file.GetSize());
+    const size_t end = text.rfind("</");
+    return root.GetSubItems().IsEmpty() ||
+           (end != text.npos && text.substr(end + 2).starts_with(root.name.ToUtf8() + ">"));
+}
 
 } // namespace
 
@@ -62,13 +76,11 @@ TwPresetDocument::Content TwPresetDocument::Refresh() {
     content_ = {MakeEmpty(), State::Unreadable};
     try {
         TwMemoryStream bytes;
-        TwStdFileStream file(path, TwStdFileStream::ForReading);
-        CopyStream(file, bytes);
-        bytes.Seek(0, TwStream::FromStart);
+        ReadFile(path, bytes);
         content_.state = State::Damaged;
         const auto root = std::make_shared<TwXMLItem>();
         if (root->Parse(bytes))
-            content_ = {root, State::Loaded};
+            content_ = {root, IsComplete(bytes, *root) ? State::Loaded : State::Damaged};
         else if (bytes.GetSize() == 0)
             content_.state = State::Loaded;
     } catch (const TwException&) {
@@ -108,11 +120,13 @@ void TwPresetDocument::MergeOlderFile() {
     if (!platform::fileExists(ToSystemPath(older))) return;
     if (Refresh().state != State::Loaded) return;
     try {
+        TwMemoryStream bytes;
+        ReadFile(older, bytes);
         TwXMLItem presets;
-        presets.LoadFromFile(older);
+        if (!presets.Parse(bytes)) return;
         CompressPresets(presets); // first, because marks stay readable only outside
         ChangeFile([&](TwXMLItem& root) { return MergePresetTrees(root, presets, 0) > 0; });
-        TwFile::Delete(older);
+        IsComplete(bytes, presets) ? TwFile::Delete(older) : KeepDamagedFile(older);
     } catch (const TwException&) {
         // The next access tries again.
     }

@@ -5,6 +5,7 @@
 #include "io/markup_parser.h"
 #include "io/memory_stream.h"
 
+#include <string>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -21,10 +22,8 @@ void Collect(const TwXMLItem& folder, TwList<TwXMLItem*>& presets) {
         if (IsFolder(*item)) Collect(*item, presets);
 }
 
-/// For tables of names in lower case.
-struct NameHash {
-    size_t operator()(const TwString& name) const { return static_cast<uint32_t>(name.HashNoCase()); }
-};
+/// What names are told apart by in tables.
+std::string GetKey(const TwString& name) { return name.ToLower().ToUtf8(); }
 
 int CountOwnAttributes(const TwXMLItem& item) {
     return item.GetAttributes().Count() - (item.FindAttribute("ExchangeIndex") ? 1 : 0);
@@ -101,19 +100,19 @@ int CompressPresets(TwXMLItem& folder) {
 }
 
 int MergePresetTrees(TwXMLItem& target, const TwXMLItem& source, int32_t batch) {
-    std::unordered_set<TwString, NameHash> presets;
-    std::unordered_map<TwString, TwXMLItem*, NameHash> folders;
+    std::unordered_set<std::string> presets;
+    std::unordered_map<std::string, TwXMLItem*> folders;
     for (TwXMLItem* item : target.GetSubItems()) {
         if (IsPreset(*item)) {
-            if (const TwAttribute* name = item->FindAttribute("name")) presets.insert(name->value.ToLower());
+            if (const TwAttribute* name = item->FindAttribute("name")) presets.insert(GetKey(name->value));
         } else if (IsFolder(*item)) {
-            folders.emplace(item->GetAttribute("Name").ToLower(), item);
+            folders.emplace(GetKey(item->GetAttribute("Name")), item);
         }
     }
 
     int added = 0;
     for (const TwXMLItem* item : source.GetSubItems()) {
-        if (!IsPreset(*item) || presets.contains(item->GetRequiredAttribute("name").ToLower())) continue;
+        if (!IsPreset(*item) || presets.contains(GetKey(item->GetRequiredAttribute("name")))) continue;
         TwXMLItem* copy = target.AddSubItem({});
         *copy = *item;
         copy->SetIntAttribute("ExchangeIndex", batch);
@@ -121,7 +120,7 @@ int MergePresetTrees(TwXMLItem& target, const TwXMLItem& source, int32_t batch) 
     }
     for (const TwXMLItem* item : source.GetSubItems()) {
         if (!IsFolder(*item)) continue;
-        const auto found = folders.find(item->GetAttribute("Name").ToLower());
+        const auto found = folders.find(GetKey(item->GetAttribute("Name")));
         if (found != folders.end()) {
             added += MergePresetTrees(*found->second, *item, batch);
         } else {

@@ -173,7 +173,9 @@ TEST(HexText, HasOneFormat) {
     for (const TwString& damaged :
          {TwString("78DA4B4C4A0600024D012"), TwString("78DA4B4C4A0600024D0128"), TwString()}) {
         item.text = damaged;
+        std::memcpy(bytes, "old", 3);
         EXPECT_THROW(item.GetHexText(bytes, 3, true), TwException) << damaged.ToUtf8();
+        EXPECT_EQ(std::memcmp(bytes, "old", 3), 0) << damaged.ToUtf8();
     }
 }
 

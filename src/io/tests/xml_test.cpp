@@ -180,6 +180,9 @@ TEST(Store, NumberedValues) {
     loading.StoreFloatArrayFrom(values, 2, "F", 1);
     EXPECT_EQ(values[0], 0.5f);
     EXPECT_EQ(values[1], 0);
+    document.root.SetAttribute("F1", "1e39");
+    loading.StoreFloatArrayFrom(values, 2, "F", 1);
+    EXPECT_EQ(values[0], 0) << "damaged documents must not bring infinity into the sound";
 }
 
 TEST(Store, Lists) {

@@ -100,6 +100,17 @@ TEST_F(Document, DamagedFileIsKept) {
     EXPECT_EQ(Names(), std::set<std::string>{"P2"});
 }
 
+TEST_F(Document, CutFileIsUsedAndKept) {
+    StoreMany(0, 3);
+    const std::string whole = Content(File()), cut = whole.substr(0, whole.rfind("<preset"));
+    Write(File(), cut);
+    EXPECT_EQ(Names(), (std::set<std::string>{"P0", "P1"}));
+    StoreMany(3, 2);
+    EXPECT_EQ(Names(), (std::set<std::string>{"P0", "P1", "P3", "P4"}));
+    EXPECT_EQ(Content(File() + ".damaged"), cut);
+    EXPECT_FALSE(std::filesystem::exists(File() + ".damaged2")) << "the new one is whole";
+}
+
 TEST_F(Document, FailedChangeChangesNothing) {
     StoreMany(0, 2);
     const std::string content = Content(File());
@@ -148,4 +159,10 @@ TEST_F(Document, TakesOverPresetsFromOlderFolder) {
     EXPECT_EQ(Names(), (std::set<std::string>{"Old", "P0"}));
     EXPECT_FALSE(std::filesystem::exists(older));
     EXPECT_EQ(TwPresetDocument::Get("Thing")->Read()->GetSubItems()[1]->GetAttribute("ExchangeIndex"), "0");
+
+    // Somebody is still copying it.
+    const std::string part = R"(<r><preset name="Older"/>)";
+    Write(older, part);
+    EXPECT_EQ(Names(), (std::set<std::string>{"Old", "Older", "P0"}));
+    EXPECT_EQ(Content(older + ".damaged"), part);
 }
