@@ -1,7 +1,7 @@
 // The primitives below all signal processing: functions over plain arrays, compiled for several kinds of
 // processors. vector.h has arithmetic with checked arguments and sse.h without, elements.h what other element
-// types add to it, iir.h recursive filters, image.h pixels; the Fourier transform and the elementary
-// functions have folders of their own.
+// types add to it, iir.h recursive filters, image.h pixels, control.h how the processor rounds; the Fourier
+// transform and the elementary functions have folders of their own.
 //
 // This file holds what they share: their status, the processor level they run at, their memory.
 // Every primitive gives the same answer to the same mistake, whatever the level: it looks at its pointers

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cpuid.h>
 #include <cstring>
+#include <x86intrin.h>
 
 #ifndef OMBREL_REFERENCE_VENDOR
 #define OMBREL_REFERENCE_VENDOR ""
@@ -102,6 +103,77 @@ int PrimsLevelOf(uint64_t features) {
 bool PrimsIsAvxUsable() {
     __builtin_cpu_init(); // may be called before the runtime's own constructors
     return __builtin_cpu_supports("avx");
+}
+
+uint32_t PrimsMaxCpuidLeaf(PrimsCpuidCall cpuid) {
+    uint32_t info[4];
+    cpuid(info, 0, 0);
+    return info[0];
+}
+
+bool PrimsHasTsc(PrimsCpuidCall cpuid) {
+    uint32_t info[4];
+    cpuid(info, 1, 0);
+    return info[3] >> 4 & 1;
+}
+
+bool PrimsHasHyperThreading(PrimsCpuidCall cpuid) {
+    uint32_t info[4];
+    cpuid(info, 1, 0);
+    return info[3] >> 28 & 1 && (info[1] >> 16 & 0xFF) > 1;
+}
+
+bool PrimsHasLongMode(PrimsCpuidCall cpuid) {
+    constexpr uint32_t extended = 0x80000000;
+    uint32_t info[4];
+    cpuid(info, int(extended), 0);
+    if (info[0] <= extended) return false;
+    cpuid(info, int(extended + 1), 0);
+    return info[3] >> 29 & 1;
+}
+
+int PrimsCoresPerPackage(PrimsCpuidCall cpuid) {
+    if (int32_t(PrimsMaxCpuidLeaf(cpuid)) < 4) return 1;
+    uint32_t info[4];
+    cpuid(info, 4, 0);
+    return int(info[0] >> 26) + 1;
+}
+
+uint64_t PrimsReadTsc() { return __rdtsc(); }
+
+void PrimsGetCpuInfo(PrimsCpuInfo* info, PrimsCpuidCall cpuid) {
+    uint32_t leaf1[4], leaf2[4];
+    cpuid(leaf1, 1, 0);
+    cpuid(leaf2, 2, 0);
+    const auto field = [](uint32_t word, int shift, int bits) {
+        return int32_t(word >> shift & ((1u << bits) - 1));
+    };
+    const uint32_t eax = leaf1[0], ecx = leaf1[2], edx = leaf1[3];
+    *info = {
+        .family = field(eax, 8, 4),
+        .stepping = field(eax, 0, 4),
+        .model = field(eax, 4, 4),
+        .type = field(eax, 12, 2),
+        .featureBits = int32_t(edx),
+        .cacheBitsLow = int32_t(leaf2[0]),
+        .cacheBitsHigh = int32_t(leaf2[3]),
+        .mmx = field(edx, 23, 1),
+        .unused = info->unused,
+        .sse = field(edx, 25, 1),
+        .sse2 = field(edx, 26, 1),
+        .hyperThreading = PrimsHasHyperThreading(cpuid),
+        .sse3 = field(ecx, 0, 1),
+        .longMode = PrimsHasLongMode(cpuid),
+        .ssse3 = field(ecx, 9, 1),
+        .coresPerPackage = PrimsCoresPerPackage(cpuid),
+        .sse41 = field(ecx, 19, 1),
+        .sse42 = field(ecx, 20, 1),
+        .extendedFamily = field(eax, 20, 8),
+        .extendedModel = field(eax, 16, 4),
+        .movbe = field(ecx, 22, 1),
+        .avx = field(ecx, 28, 1),
+        .osxsave = field(ecx, 27, 1),
+    };
 }
 
 PrimsStatus PrimsGetCpuFeatures(uint64_t* mask, uint32_t info[4]) {

@@ -37,6 +37,39 @@ int PrimsLevelOf(uint64_t features);
 PrimsStatus PrimsGetCpuFeatures(uint64_t* mask, uint32_t info[4]);
 bool PrimsIsAvxUsable();
 
+template<PrimsFeature feature> bool PrimsHasFeature() {
+    uint64_t features = 0;
+    PrimsGetCpuFeatures(&features, nullptr);
+    return features & feature;
+}
+inline constexpr auto PrimsHasMmx = PrimsHasFeature<PrimsMmx>, PrimsHasSse = PrimsHasFeature<PrimsSse>,
+                      PrimsHasSse2 = PrimsHasFeature<PrimsSse2>, PrimsHasSse3 = PrimsHasFeature<PrimsSse3>,
+                      PrimsHasSsse3 = PrimsHasFeature<PrimsSsse3>,
+                      PrimsHasSse41 = PrimsHasFeature<PrimsSse41>,
+                      PrimsHasSse42 = PrimsHasFeature<PrimsSse42>,
+                      PrimsHasMovbe = PrimsHasFeature<PrimsMovbe>;
+
+uint32_t PrimsMaxCpuidLeaf(PrimsCpuidCall cpuid = PrimsCpuid);
+bool PrimsHasTsc(PrimsCpuidCall cpuid = PrimsCpuid);
+bool PrimsHasHyperThreading(PrimsCpuidCall cpuid = PrimsCpuid);
+bool PrimsHasLongMode(PrimsCpuidCall cpuid = PrimsCpuid);
+int PrimsCoresPerPackage(PrimsCpuidCall cpuid = PrimsCpuid);
+uint64_t PrimsReadTsc(); // the time-stamp counter
+
+// The processor in numbers. Words named after a feature are 0 or 1.
+struct PrimsCpuInfo {
+    int32_t family, stepping, model, type;
+    int32_t featureBits, cacheBitsLow, cacheBitsHigh; // leaf 1 EDX, leaf 2 EAX and EDX
+    int32_t mmx;
+    int32_t unused; // stays as it was
+    int32_t sse, sse2, hyperThreading, sse3, longMode, ssse3;
+    int32_t coresPerPackage;
+    int32_t sse41, sse42;
+    int32_t extendedFamily, extendedModel;
+    int32_t movbe, avx, osxsave;
+};
+void PrimsGetCpuInfo(PrimsCpuInfo* info, PrimsCpuidCall cpuid = PrimsCpuid);
+
 // Whether CPUID reports this vendor, 12 characters. The reference vendor is a setting of the build; it is
 // empty by default and then no processor matches.
 bool PrimsIsVendor(PrimsCpuidCall cpuid, std::string_view vendor);

@@ -1,5 +1,8 @@
 #include "prims/sse.h"
 
+#include "prims/vector.h"
+
+#include <algorithm>
 #include <cmath>
 #include <cstddef>
 #include <xmmintrin.h>
@@ -290,4 +293,21 @@ void EvalBezierBlock_f64(const double* outer, const double* inner, double* dst, 
 void EvalBezierBlock_f32(const double* outer, const double* inner, float* dst, const double* start,
                          const double* step, uint32_t count) {
     render(dst, *start, *step, count, [=](double x) { return bezier(outer, inner, x); });
+}
+
+void ScaleFloatInPlace(float* data, int count, float factor) {
+    FloatScaleInPlace(data, uint32_t(std::max(count, 0)), factor);
+}
+void ScaledCopyFloat(float* out, const float* in, int count, float factor) {
+    FloatScale(out, in, uint32_t(std::max(count, 0)), factor);
+}
+void AddScaledFloat(float* inout, const float* in, int count, float factor) {
+    FloatAddScaled(inout, in, uint32_t(std::max(count, 0)), factor);
+}
+void MixScaledFloat(float* out, const float* a, float wa, const float* b, float wb, int count) {
+    FloatMix(out, a, wa, b, wb, uint32_t(std::max(count, 0)));
+}
+void ConvertInt32ToFloatScaled(float* out, const int32_t* in, int count, float scale) {
+    VecConvertInt32_f32(in, out, count);
+    VecMulConstInPlace_f32(scale, out, count);
 }

@@ -106,3 +106,10 @@ void EvalBezierBlock_f64(const double* outer, const double* inner, double* dst, 
                          const double* step, uint32_t count);
 void EvalBezierBlock_f32(const double* outer, const double* inner, float* dst, const double* start,
                          const double* step, uint32_t count);
+
+// The most common of these for counts that may be below 1, which do nothing.
+void ScaleFloatInPlace(float* data, int count, float factor);
+void ScaledCopyFloat(float* out, const float* in, int count, float factor);
+void AddScaledFloat(float* inout, const float* in, int count, float factor);
+void MixScaledFloat(float* out, const float* a, float wa, const float* b, float wb, int count);
+void ConvertInt32ToFloatScaled(float* out, const int32_t* in, int count, float scale);

@@ -10,6 +10,9 @@
 
 #include "prims/prims.h"
 
+// Which elements a threshold replaces: those that are less than the level or those that are greater.
+enum PrimsRelation { PrimsLess = 0, PrimsGreater = 4 };
+
 struct VectorBodies {
     PrimsStatus (*VecZero_f32)(float* dst, int len);
     PrimsStatus (*VecZero_f64)(double* dst, int len);
@@ -47,6 +50,8 @@ struct VectorBodies {
     PrimsStatus (*VecClampBelowInPlace_f32)(float* srcDst, int len, float level);
     PrimsStatus (*VecClampBelowInPlace_f64)(double* srcDst, int len, double level);
     PrimsStatus (*VecClampAboveInPlace_f64)(double* srcDst, int len, double level);
+    PrimsStatus (*VecThresholdInPlace_f32)(float* srcDst, int len, float level, int relation);
+    PrimsStatus (*VecThresholdInPlace_f64)(double* srcDst, int len, double level, int relation);
 
     // Level 0 passes over a NaN unless it comes first. From level 1 on a NaN at the end is the result of
     // VecMax and VecMin, and others may hide the extreme.
@@ -72,6 +77,13 @@ struct VectorBodies {
     PrimsStatus (*WindowBartlettInPlace_f32)(float* srcDst, int len);
     PrimsStatus (*WindowBlackmanInPlace_f32)(float* srcDst, int len);
     PrimsStatus (*WindowHannInPlace_f32)(float* srcDst, int len);
+    // The Blackman window above has an alpha of -0.16.
+    PrimsStatus (*WindowBartlett_f32)(const float* src, float* dst, int len);
+    PrimsStatus (*WindowBlackman_f32)(const float* src, float* dst, int len, float alpha);
+    PrimsStatus (*WindowHann_f32)(const float* src, float* dst, int len);
+    PrimsStatus (*WindowBartlettComplex_f32)(const float* src, float* dst, int len);
+    PrimsStatus (*WindowBlackmanComplex_f32)(const float* src, float* dst, int len, float alpha);
+    PrimsStatus (*WindowHannComplex_f32)(const float* src, float* dst, int len);
 };
 extern const PrimsTable<VectorBodies> vectorBodies;
 
@@ -108,6 +120,8 @@ inline constexpr VectorEntry<&VectorBodies::VecConvertInt32_f32> VecConvertInt32
 inline constexpr VectorEntry<&VectorBodies::VecClampBelowInPlace_f32> VecClampBelowInPlace_f32;
 inline constexpr VectorEntry<&VectorBodies::VecClampBelowInPlace_f64> VecClampBelowInPlace_f64;
 inline constexpr VectorEntry<&VectorBodies::VecClampAboveInPlace_f64> VecClampAboveInPlace_f64;
+inline constexpr VectorEntry<&VectorBodies::VecThresholdInPlace_f32> VecThresholdInPlace_f32;
+inline constexpr VectorEntry<&VectorBodies::VecThresholdInPlace_f64> VecThresholdInPlace_f64;
 inline constexpr VectorEntry<&VectorBodies::VecMax_f32> VecMax_f32;
 inline constexpr VectorEntry<&VectorBodies::VecMin_f32> VecMin_f32;
 inline constexpr VectorEntry<&VectorBodies::VecMinMax_f32> VecMinMax_f32;
@@ -122,3 +136,9 @@ inline constexpr VectorEntry<&VectorBodies::VecPhase_f32> VecPhase_f32;
 inline constexpr VectorEntry<&VectorBodies::WindowBartlettInPlace_f32> WindowBartlettInPlace_f32;
 inline constexpr VectorEntry<&VectorBodies::WindowBlackmanInPlace_f32> WindowBlackmanInPlace_f32;
 inline constexpr VectorEntry<&VectorBodies::WindowHannInPlace_f32> WindowHannInPlace_f32;
+inline constexpr VectorEntry<&VectorBodies::WindowBartlett_f32> WindowBartlett_f32;
+inline constexpr VectorEntry<&VectorBodies::WindowBlackman_f32> WindowBlackman_f32;
+inline constexpr VectorEntry<&VectorBodies::WindowHann_f32> WindowHann_f32;
+inline constexpr VectorEntry<&VectorBodies::WindowBartlettComplex_f32> WindowBartlettComplex_f32;
+inline constexpr VectorEntry<&VectorBodies::WindowBlackmanComplex_f32> WindowBlackmanComplex_f32;
+inline constexpr VectorEntry<&VectorBodies::WindowHannComplex_f32> WindowHannComplex_f32;

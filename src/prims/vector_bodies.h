@@ -92,20 +92,25 @@ inline float dotProduct(const float* a, const float* b, int len) {
 }
 
 // Windows give their weights from the ends inwards; the middle of an odd length has the weight 1. The cosines
-// come from recurrences.
-template<class Window> PrimsStatus window(float* srcDst, int len) {
-    if (!srcDst) return PrimsNullPointer;
+// come from recurrences. Elements have one part or, when they are complex, two with the same weight.
+template<class Window, int parts = 1, class... Shape>
+PrimsStatus window(const float* src, float* dst, int len, Shape... shape) {
+    if (!src || !dst) return PrimsNullPointer;
     if (len < 3) return PrimsBadLength;
-    if (len == 3) {
-        srcDst[0] = srcDst[2] = 0;
-        return PrimsOk;
-    }
-    Window next(len);
-    for (float *front = srcDst, *back = srcDst + len - 1; front < back; ++front, --back) {
+    Window next(len, shape...);
+    const float *front = src, *back = src + (ptrdiff_t(len) - 1) * parts;
+    float *dstFront = dst, *dstBack = dst + (back - front);
+    for (; front < back; front += parts, back -= parts, dstFront += parts, dstBack -= parts) {
         const auto weight = next();
-        *front = float(*front * weight);
-        *back = float(*back * weight);
+        for (int k = 0; k < parts; ++k) {
+            dstFront[k] = float(front[k] * weight);
+            dstBack[k] = float(back[k] * weight);
+        }
     }
+    if (front == back)
+        for (int k = 0; k < parts; ++k) dstFront[k] = front[k];
+    if (len == 3 || Window::clearsEnds) // also where they were not finite
+        for (int k = 0; k < parts; ++k) dst[k] = dst[(ptrdiff_t(len) - 1) * parts + k] = 0;
     return PrimsOk;
 }
 
@@ -113,6 +118,7 @@ class Bartlett {
     double step, weight = 0;
 
 public:
+    static constexpr bool clearsEnds = true;
     explicit Bartlett(int len) : step(2.0 / (len - 1)) {}
     double operator()() {
         const double w = weight;
@@ -127,6 +133,7 @@ class BartlettFloat {
     float step, ramp[4];
 
 public:
+    static constexpr bool clearsEnds = false;
     explicit BartlettFloat(int len) : pairs(len / 2), step(float(2.0 / (len - 1))) {
         for (int i = 0; i < 4; ++i) ramp[i] = float(i) * step;
     }
@@ -159,6 +166,7 @@ class Hann {
     Cosines next;
 
 public:
+    static constexpr bool clearsEnds = false;
     explicit Hann(int len) : next(len) {}
     double operator()() { return (1 - next()) * 0.5; }
 };
@@ -167,11 +175,13 @@ constexpr float blackmanAlpha = -0.16f;
 
 class Blackman {
     Cosines next;
+    double alpha;
 
 public:
-    explicit Blackman(int len) : next(len) {}
+    static constexpr bool clearsEnds = false;
+    Blackman(int len, float alpha) : next(len), alpha(alpha) {}
     double operator()() {
-        const double alpha = blackmanAlpha, cosine = next();
+        const double cosine = next();
         return ((alpha + 1) * 0.5 - 0.5 * cosine) - alpha * 0.5 * ((cosine + cosine) * cosine - 1);
     }
 };
@@ -179,16 +189,18 @@ public:
 // The same with weights in single precision, four pairs in one order of operations, the rest in another.
 class BlackmanFloat {
     int pairs, done = 0;
+    float p, q;
     double twiceCosine, half = 0.5, halfBefore; // half the cosine of this pair and of the one before
 
 public:
-    explicit BlackmanFloat(int len) : pairs(len / 2) {
+    static constexpr bool clearsEnds = false;
+    BlackmanFloat(int len, float alpha) : pairs(len / 2), p(0.5f + alpha), q(-4 * alpha) {
         const double c = __builtin_cos(6.283185307179586 / (len - 1));
         twiceCosine = c + c;
         halfBefore = 0.5 * c;
     }
     float operator()() {
-        const float u = float(half), p = 0.5f + blackmanAlpha, q = -4 * blackmanAlpha;
+        const float u = float(half);
         const double following = half * twiceCosine - halfBefore;
         halfBefore = half;
         half = following;
@@ -208,12 +220,8 @@ struct GenericRules {
     static float phase(float re, float im) { return float(__builtin_atan2(im, re)); }
     static void endPhases() {}
 
-    static PrimsStatus bartlett(float* srcDst, int len) {
-        const PrimsStatus status = window<Bartlett>(srcDst, len);
-        if (status == PrimsOk) srcDst[0] = srcDst[len - 1] = 0; // also where they were not finite
-        return status;
-    }
-    static PrimsStatus blackman(float* srcDst, int len) { return window<Blackman>(srcDst, len); }
+    using BartlettWindow = Bartlett;
+    using BlackmanWindow = Blackman;
 };
 
 // The other levels follow the processor's maximum and minimum, which give the second operand when the two are
@@ -234,14 +242,25 @@ struct VectorRules {
         if (mode & flags) _mm_setcsr(mode & ~flags);
     }
 
-    static PrimsStatus bartlett(float* srcDst, int len) { return window<BartlettFloat>(srcDst, len); }
-    static PrimsStatus blackman(float* srcDst, int len) { return window<BlackmanFloat>(srcDst, len); }
+    using BartlettWindow = BartlettFloat;
+    using BlackmanWindow = BlackmanFloat;
 };
 
 template<class Rules> struct Bodies {
     static constexpr auto max = [](auto held, auto x) { return Rules::max(held, x); };
     static constexpr auto min = [](auto held, auto x) { return Rules::min(held, x); };
 
+    using BartlettWindow = typename Rules::BartlettWindow;
+    using BlackmanWindow = typename Rules::BlackmanWindow;
+
+    template<class T>
+    [[gnu::always_inline]] static inline PrimsStatus threshold(T* srcDst, int len, T level, int relation) {
+        if (const PrimsStatus status = check(len, srcDst)) return status;
+        if (relation == PrimsLess) return each([level](T x) { return max(x, level); }, srcDst, len, srcDst);
+        if (relation == PrimsGreater)
+            return each([level](T x) { return min(x, level); }, srcDst, len, srcDst);
+        return PrimsBadSelector;
+    }
     static PrimsStatus VecMax_f32(const float* src, int len, float* result) {
         if (const PrimsStatus status = check(len, src, result)) return status;
         *result = extreme(max, src, len);
@@ -322,18 +341,14 @@ template<class Rules> struct Bodies {
         .VecConvertInt32_f32 = [](const int32_t* src, float* dst,
                                   int len) { return each(toFloat, dst, len, src); },
 
-        .VecClampBelowInPlace_f32 =
-            [](float* srcDst, int len, float level) {
-                return each([level](float x) { return max(x, level); }, srcDst, len, srcDst);
-            },
-        .VecClampBelowInPlace_f64 =
-            [](double* srcDst, int len, double level) {
-                return each([level](double x) { return max(x, level); }, srcDst, len, srcDst);
-            },
-        .VecClampAboveInPlace_f64 =
-            [](double* srcDst, int len, double level) {
-                return each([level](double x) { return min(x, level); }, srcDst, len, srcDst);
-            },
+        .VecClampBelowInPlace_f32 = [](float* srcDst, int len,
+                                       float level) { return threshold(srcDst, len, level, PrimsLess); },
+        .VecClampBelowInPlace_f64 = [](double* srcDst, int len,
+                                       double level) { return threshold(srcDst, len, level, PrimsLess); },
+        .VecClampAboveInPlace_f64 = [](double* srcDst, int len,
+                                       double level) { return threshold(srcDst, len, level, PrimsGreater); },
+        .VecThresholdInPlace_f32 = threshold<float>,
+        .VecThresholdInPlace_f64 = threshold<double>,
 
         .VecMax_f32 = VecMax_f32,
         .VecMin_f32 = VecMin_f32,
@@ -386,9 +401,17 @@ template<class Rules> struct Bodies {
                 return status;
             },
 
-        .WindowBartlettInPlace_f32 = Rules::bartlett,
-        .WindowBlackmanInPlace_f32 = Rules::blackman,
-        .WindowHannInPlace_f32 = window<Hann>,
+        .WindowBartlettInPlace_f32 = [](float* srcDst,
+                                        int len) { return window<BartlettWindow>(srcDst, srcDst, len); },
+        .WindowBlackmanInPlace_f32 =
+            [](float* srcDst, int len) { return window<BlackmanWindow>(srcDst, srcDst, len, blackmanAlpha); },
+        .WindowHannInPlace_f32 = [](float* srcDst, int len) { return window<Hann>(srcDst, srcDst, len); },
+        .WindowBartlett_f32 = window<BartlettWindow>,
+        .WindowBlackman_f32 = window<BlackmanWindow, 1, float>,
+        .WindowHann_f32 = window<Hann>,
+        .WindowBartlettComplex_f32 = window<BartlettWindow, 2>,
+        .WindowBlackmanComplex_f32 = window<BlackmanWindow, 2, float>,
+        .WindowHannComplex_f32 = window<Hann, 2>,
     };
 };
 

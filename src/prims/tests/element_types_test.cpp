@@ -3,6 +3,7 @@
 #include "prims/image.h"
 #include "prims/limits.h"
 #include "prims/sections.h"
+#include "prims/sse.h"
 #include "prims/tests/levels.h"
 #include "prims/tests/values.h"
 #include "prims/vector.h"
@@ -298,6 +299,90 @@ TEST_P(ComplexVectors, OtherLayoutsGiveTheSame) {
     EXPECT_EQ(VecMulComplexInPlace_f32(nullptr, &value, 0), PrimsNullPointer);
     EXPECT_EQ(VecMulComplexInPlace_f32(&value, &value, 0), PrimsBadLength);
     EXPECT_EQ(value, 7);
+}
+
+TEST_P(ComplexVectors, WindowsKeepTheirShape) {
+    using Window = PrimsStatus (*)(const float*, float*, int);
+    const struct {
+        const char* name;
+        PrimsStatus (*inPlace)(float*, int);
+        Window apart, complex;
+    } windows[] = {
+        {"Bartlett", [](float* x, int n) { return WindowBartlettInPlace_f32(x, n); },
+         [](const float* x, float* y, int n) { return WindowBartlett_f32(x, y, n); },
+         [](const float* x, float* y, int n) { return WindowBartlettComplex_f32(x, y, n); }},
+        {"Blackman", [](float* x, int n) { return WindowBlackmanInPlace_f32(x, n); },
+         [](const float* x, float* y, int n) { return WindowBlackman_f32(x, y, n, -0.16f); },
+         [](const float* x, float* y, int n) { return WindowBlackmanComplex_f32(x, y, n, -0.16f); }},
+        {"Hann", [](float* x, int n) { return WindowHannInPlace_f32(x, n); },
+         [](const float* x, float* y, int n) { return WindowHann_f32(x, y, n); },
+         [](const float* x, float* y, int n) { return WindowHannComplex_f32(x, y, n); }},
+    };
+    const std::vector<float> x = someValues(90, 1);
+    for (const auto& window : windows)
+        for (int len = 0; len <= 40; ++len)
+            for (int at = 0; at < 4; ++at) {
+                SCOPED_TRACE(testing::Message() << window.name << ", " << len << " from " << at);
+                const PrimsStatus status = len < 3 ? PrimsBadLength : PrimsOk;
+                std::vector<float> parts[2], whole(2 * len + 1, 7),
+                    both(x.begin() + at, x.begin() + at + 2 * len);
+                both.push_back(7);
+                for (int k = 0; k < 2; ++k) {
+                    parts[k].resize(len + 1);
+                    for (int i = 0; i < len; ++i) parts[k][i] = x[at + 2 * i + k];
+                    std::vector<float> apart(len + 1);
+                    ASSERT_EQ(window.apart(parts[k].data(), apart.data(), len), status);
+                    ASSERT_EQ(window.inPlace(parts[k].data(), len), status);
+                    if (status != PrimsOk) continue;
+                    ASSERT_EQ(apart, parts[k]);
+                }
+                ASSERT_EQ(window.complex(&x[at], whole.data(), len), status);
+                ASSERT_EQ(window.complex(both.data(), both.data(), len), status);
+                if (status != PrimsOk) continue;
+                for (int i = 0; i < 2 * len; ++i) ASSERT_EQ(whole[i], parts[i % 2][i / 2]) << i;
+                ASSERT_EQ(both, whole);
+            }
+    float flat[] = {1, 1, 1, 1, 1};
+    EXPECT_EQ(WindowBlackman_f32(flat, flat, 5, 0), PrimsOk); // without its third term it is the Hann window
+    EXPECT_NEAR(flat[1], 0.5, 1e-6);
+    EXPECT_EQ(WindowHann_f32(flat, nullptr, 0), PrimsNullPointer);
+}
+
+TEST_P(ComplexVectors, ThresholdsFollowTheirRelation) {
+    const std::vector<double> x = {-3, 2, 1, 5, -0.5};
+    std::vector<double> y = x;
+    EXPECT_EQ(VecThresholdInPlace_f64(y.data(), 5, 1, PrimsGreater), PrimsOk);
+    EXPECT_EQ(y, (std::vector<double>{-3, 1, 1, 1, -0.5}));
+    std::vector<float> z(x.begin(), x.end());
+    EXPECT_EQ(VecThresholdInPlace_f32(z.data(), 5, 1, PrimsLess), PrimsOk);
+    EXPECT_EQ(z, (std::vector<float>{1, 2, 1, 5, 1}));
+    EXPECT_EQ(VecThresholdInPlace_f32(z.data(), 5, 9, 1), PrimsBadSelector);
+    EXPECT_EQ(VecThresholdInPlace_f32(z.data(), 0, 9, 1), PrimsBadLength);
+    EXPECT_EQ(VecThresholdInPlace_f32(nullptr, 0, 9, 1), PrimsNullPointer);
+    EXPECT_EQ(z[0], 1);
+}
+
+TEST_P(ComplexVectors, ScalingTakesAnyCount) {
+    const std::vector<float> a = someValues(44, 1), b = someValues(44, 2);
+    std::vector<int32_t> whole(44);
+    for (int i = 0; i < 44; ++i) whole[i] = i * 99991 - 2000000;
+    for (int count = -1; count <= 40; ++count)
+        for (int at = 0; at < 4; ++at) {
+            std::vector<float> y[5] = {b, b, b, b, b}, expected[5] = {b, b, b, b, b};
+            for (int i = at; i < at + count; ++i) {
+                expected[0][i] = b[i] * 0.3f;
+                expected[1][i] = a[i] * 0.3f;
+                expected[2][i] = b[i] + a[i] * 0.3f;
+                expected[3][i] = a[i] * 0.3f + b[i] * 0.7f;
+                expected[4][i] = float(whole[i]) * 0.3f;
+            }
+            ScaleFloatInPlace(&y[0][at], count, 0.3f);
+            ScaledCopyFloat(&y[1][at], &a[at], count, 0.3f);
+            AddScaledFloat(&y[2][at], &a[at], count, 0.3f);
+            MixScaledFloat(&y[3][at], &a[at], 0.3f, &b[at], 0.7f, count);
+            ConvertInt32ToFloatScaled(&y[4][at], &whole[at], count, 0.3f);
+            for (int k = 0; k < 5; ++k) ASSERT_EQ(y[k], expected[k]) << k << ", " << count << ", " << at;
+        }
 }
 
 TEST(ImageRows, OfEveryPixelSize) {

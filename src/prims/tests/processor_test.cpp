@@ -16,6 +16,8 @@ struct FakeProcessor {
     uint32_t featureEcx = 0;
     uint32_t descriptors[4] = {};
     uint32_t caches[4][4] = {};
+    uint32_t signature = 0, threads = 1, featureEdx = sseBits;
+    uint32_t highestExtendedLeaf = 0x80000000;
 } fake;
 
 void fakeCpuid(uint32_t info[4], int leaf, int subleaf) {
@@ -26,8 +28,14 @@ void fakeCpuid(uint32_t info[4], int leaf, int subleaf) {
         std::memcpy(&info[3], " ven", 4);
         std::memcpy(&info[2], "dor.", 4);
     } else if (leaf == 1) {
+        info[0] = fake.signature;
+        info[1] = fake.threads << 16;
         info[2] = fake.featureEcx;
-        info[3] = sseBits;
+        info[3] = fake.featureEdx;
+    } else if (uint32_t(leaf) == 0x80000000) {
+        info[0] = fake.highestExtendedLeaf;
+    } else if (uint32_t(leaf) == 0x80000001) {
+        info[3] = 1 << 29;
     } else if (leaf == 2) {
         std::memcpy(info, fake.descriptors, 16);
     } else if (leaf == 4 && subleaf < 4) {
@@ -87,6 +95,36 @@ TEST(Processor, AnswersQueries) {
     PrimsCpuid(leaf, 0, 0);
     EXPECT_EQ(std::memcmp(info, leaf, sizeof info), 0);
     EXPECT_EQ(mask, features);
+}
+
+TEST(Processor, IsDescribedInNumbers) {
+    fake = {.highestLeaf = 3, .featureEcx = sse41 | avx, .signature = 0x0A9B1C5E, .featureEdx = 1 << 28};
+    PrimsCpuInfo info;
+    info.unused = 77;
+    PrimsGetCpuInfo(&info, fakeCpuid);
+    EXPECT_EQ(info.family, 0xC);
+    EXPECT_EQ(info.stepping, 0xE);
+    EXPECT_EQ(info.model, 5);
+    EXPECT_EQ(info.type, 1);
+    EXPECT_EQ(info.extendedFamily, 0xA9);
+    EXPECT_EQ(info.extendedModel, 0xB);
+    EXPECT_EQ(info.unused, 77);
+    EXPECT_EQ(info.coresPerPackage, 1);
+    EXPECT_TRUE(info.sse41 && info.avx);
+    EXPECT_FALSE(info.hyperThreading || info.longMode || info.osxsave || info.sse2);
+    EXPECT_FALSE(PrimsHasTsc(fakeCpuid));
+
+    fake.highestLeaf = 4;
+    fake.caches[0][0] = 7u << 26;
+    fake.threads = 2;
+    fake.highestExtendedLeaf = 0x80000001;
+    EXPECT_EQ(PrimsCoresPerPackage(fakeCpuid), 8);
+    EXPECT_TRUE(PrimsHasHyperThreading(fakeCpuid));
+    EXPECT_TRUE(PrimsHasLongMode(fakeCpuid));
+
+    EXPECT_TRUE(PrimsHasSse2() && PrimsHasLongMode() && PrimsHasTsc());
+    const uint64_t time = PrimsReadTsc();
+    EXPECT_GT(PrimsReadTsc(), time);
 }
 
 // Type, ways, line size and sets as leaf 4 packs them.
