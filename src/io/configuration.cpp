@@ -20,8 +20,8 @@ TwString GetPluginConfigurationPath() {
     return CombinePaths(TwFile::GetSystemPath(TwFile::UserDataPath), "TwPluginConfiguration.xml");
 }
 
-/// False when the file holds something else than a document. A file that exists but cannot be read throws, so
-/// that nobody takes it for an empty one and saves over it.
+/// False when the file holds something else than a whole document. A file that exists but cannot be read
+/// throws, so that nobody takes it for an empty one and saves over it.
 static bool Load(const TwString& path, TwXMLItem& document) {
     TwMemoryStream content;
     if (platform::fileExists(ToSystemPath(path))) {
@@ -32,6 +32,7 @@ static bool Load(const TwString& path, TwXMLItem& document) {
     bool valid = true;
     try {
         document.Parse(content);
+        valid = IsWholeDocument(content, document);
     } catch (const TwException&) {
         valid = false;
     }

@@ -5,9 +5,11 @@
 #include "core/formatter.h"
 #include "core/system_path.h"
 #include "io/memory_stream.h"
+#include "io/xml.h"
 #include "platform/error.h"
 
 #include <cerrno>
+#include <string_view>
 
 void SaveFile(const TwString& path, TwMemoryStream& content) {
     if (platform::saveFile(ToSystemPath(path), content.GetData(), content.GetSize())) return;
@@ -37,4 +39,11 @@ void KeepDamagedFile(const TwString& path) {
     for (int number = 2; TwFile::Exists(kept); ++number)
         kept = path + ".damaged" + TwString::FromInt32(number);
     TwFile::Rename(path, kept);
+}
+
+bool IsWholeDocument(TwMemoryStream& file, const TwXMLItem& loaded) {
+    if (loaded.GetSubItems().IsEmpty()) return true;
+    const std::string_view text(reinterpret_cast<const char*>(file.GetData()), file.GetSize());
+    const size_t end = text.rfind("</");
+    return end != text.npos && text.substr(end + 2).starts_with(loaded.name.ToUtf8() + ">");
 }

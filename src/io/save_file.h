@@ -4,6 +4,7 @@
 #include "platform/file.h"
 
 class TwMemoryStream;
+class TwXMLItem;
 
 /// Makes `content` the whole content of a file. Whatever goes wrong, the file is either the old or the new
 /// one, never half of it, and the failure is thrown. Every document that a user could miss is saved this way.
@@ -23,3 +24,7 @@ private:
 /// that what it holds can still be rescued. Throws when that fails; then do not save. Does nothing when there
 /// is no such file.
 void KeepDamagedFile(const TwString& path);
+
+/// False for a document that ends too early: its file was cut, or somebody is still copying it. It has loaded
+/// as far as it goes, but before something is saved over it, `KeepDamagedFile` is due, too.
+bool IsWholeDocument(TwMemoryStream& file, const TwXMLItem& loaded);

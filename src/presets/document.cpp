@@ -9,8 +9,6 @@
 #include "io/save_file.h"
 #include "presets/tree.h"
 
-#include <string>
-#include <string_view>
 #include <vector>
 
 namespace {
@@ -21,14 +19,6 @@ void ReadFile(const TwString& path, TwMemoryStream& content) {
     TwStdFileStream file(path, TwStdFileStream::ForReading);
     CopyStream(file, content);
     content.Seek(0, TwStream::FromStart);
-}
-
-/// A file that was cut, or that somebody is still copying, loads as far as it goes.
-bool IsComplete(TwMemoryStream& file, const TwXMLItem& root) {
-    const std::string_view text(reinterpret_cast<const char*>(file.GetData()), file.GetSize());
-    const size_t end = text.rfind("</");
-    return root.GetSubItems().IsEmpty() ||
-           (end != text.npos && text.substr(end + 2).starts_with(root.name.ToUtf8() + ">"));
 }
 
 } // namespace
@@ -80,7 +70,7 @@ TwPresetDocument::Content TwPresetDocument::Refresh() {
         content_.state = State::Damaged;
         const auto root = std::make_shared<TwXMLItem>();
         if (root->Parse(bytes))
-            content_ = {root, IsComplete(bytes, *root) ? State::Loaded : State::Damaged};
+            content_ = {root, IsWholeDocument(bytes, *root) ? State::Loaded : State::Damaged};
         else if (bytes.GetSize() == 0)
             content_.state = State::Loaded;
     } catch (const TwException&) {
@@ -126,7 +116,7 @@ void TwPresetDocument::MergeOlderFile() {
         if (!presets.Parse(bytes)) return;
         CompressPresets(presets); // first, because marks stay readable only outside
         ChangeFile([&](TwXMLItem& root) { return MergePresetTrees(root, presets, 0) > 0; });
-        IsComplete(bytes, presets) ? TwFile::Delete(older) : KeepDamagedFile(older);
+        IsWholeDocument(bytes, presets) ? TwFile::Delete(older) : KeepDamagedFile(older);
     } catch (const TwException&) {
         // The next access tries again.
     }

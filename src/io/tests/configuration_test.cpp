@@ -52,12 +52,15 @@ TEST_F(Configuration, IsTheOnlyStore) {
 
 TEST_F(Configuration, DamagedFileGivesWhatItCanAndIsKept) {
     Set("TabletMode", "1");
-    const std::string damaged = "<Old Surround=\"1\"><a></b>";
-    writeTestFile(File(), damaged);
-    EXPECT_EQ(Load().GetAttribute("Surround"), "1");
-    Set("TabletMode", "0");
-    EXPECT_EQ(Load().GetAttribute("Surround"), "1");
-    EXPECT_EQ(readTestFile(File() + ".damaged"), damaged);
+    for (const std::string damaged :
+         {"<Old Surround=\"1\"><a></b>", "<Old Surround=\"1\"><DefaultSettings>78DA"}) {
+        writeTestFile(File(), damaged);
+        EXPECT_EQ(Load().GetAttribute("Surround"), "1");
+        Set("TabletMode", "0");
+        EXPECT_EQ(Load().GetAttribute("Surround"), "1");
+        EXPECT_EQ(readTestFile(File() + ".damaged"), damaged);
+        std::filesystem::remove(File() + ".damaged");
+    }
 }
 
 TEST_F(Configuration, EmptyFilesReadAsEmptyDocuments) {
