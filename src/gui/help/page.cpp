@@ -6,6 +6,7 @@
 #include "gui/dialogs/file_selector.h"
 #include "gui/edit/combo_edit.h"
 #include "gui/graphs/graph_editor.h"
+#include "gui/graphs/vector_editor.h"
 #include "gui/graphs/zoomer.h"
 #include "gui/items/list_box.h"
 #include "gui/items/tab_set.h"
@@ -164,6 +165,10 @@ constexpr char TrackerDescription[] =
     "of high precision, and in most cases it shows the edited value as text, or in a similar way, at the "
     "same time.";
 
+constexpr Line VectorLines[] = {
+    {"<control>Click/drag using left mouse button</control> to set the vector direction."},
+};
+
 struct Kind {
     Test fits;
     const char* title;
@@ -216,6 +221,8 @@ constexpr Kind Kinds[] = {
     {Is<TwCheckGrid>, "Check grid", "Check grid controls a grid of on/off values.", CheckGridLines},
     {Is<TwGraphEditor>, "Graph editor", "Graph editor will show and edit one or more graphs.",
      GraphEditorLines},
+    {Is<TwVector2DEditor>, "Vector editor", "Vector editor is a simple control used to specify a 2D vector.",
+     VectorLines},
     {IsMultiSelect, "Multi-selection listbox", "", ListLines},
     {Is<TwListBox>, "Listbox", "", ListLines},
     {Is<TwTreeControl>, "Tree-control", "", TreeLines},

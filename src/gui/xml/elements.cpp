@@ -1,3 +1,4 @@
+#include "core/format_matcher.h"
 #include "gui/controls/check_box.h"
 #include "gui/controls/progress_bar.h"
 #include "gui/controls/splitter.h"
@@ -7,7 +8,10 @@
 #include "gui/core/side_layout.h"
 #include "gui/dialogs/file_selector.h"
 #include "gui/edit/combo_edit.h"
+#include "gui/graphs/color_button.h"
+#include "gui/graphs/color_editor.h"
 #include "gui/graphs/graph_editor.h"
+#include "gui/graphs/vector_editor.h"
 #include "gui/graphs/zoomer.h"
 #include "gui/items/directory_tree.h"
 #include "gui/items/file_list.h"
@@ -16,6 +20,8 @@
 #include "gui/values/value_kinds.h"
 #include "gui/xml/loader.h"
 #include "values/enum.h"
+
+#include <span>
 
 using namespace xml;
 
@@ -177,6 +183,8 @@ bool HasItems(const TwXMLItem& element) { return element.GetSubItem("item") != n
 
 void LoadMenu(TwMenu& menu, const TwXMLItem& element) {
     if (element.FindAttribute("itemheight")) menu.SetItemHeight(GetNumber(element, "itemheight", 0));
+    ReadNumber(element, "columncount", menu.leastColumns);
+    menu.leastColumns = std::clamp(menu.leastColumns, 1, 100);
     if (element.FindAttribute("itemchecks")) menu.SetItemChecks(GetNumber(element, "itemchecks", 0) != 0);
     ForEachItem(element, [&](const TwXMLItem& item) {
         const TwString text = item.GetAttribute("text");
@@ -246,6 +254,32 @@ void LoadSplitter(TwSplitter& splitter, const TwXMLItem& element) {
     const std::vector<TwControl*> children = splitter.GetChildren();
     for (int i = 0; i < std::min(columns * rows, int(children.size())); ++i)
         splitter.SetCell({i % columns, i / columns}, children[i]);
+}
+
+void LoadColorEditor(TwColorEditor& editor, const TwXMLItem& element) {
+    if (const TwAttribute* const color = element.FindAttribute("color"))
+        editor.SetColor(TwColor::FromHexString(color->value));
+}
+
+void LoadColorButton(TwColorSelectButton& button, const TwXMLItem& element) {
+    LoadButton(button, element);
+    if (const TwAttribute* const color = element.FindAttribute("color"))
+        button.SetColorLink(TwColor::FromHexString(color->value));
+}
+
+void LoadVectorEditor(TwVector2DEditor& editor, const TwXMLItem& element) {
+    const TwAttribute* const value = element.FindAttribute("value");
+    if (!value) return;
+    TwFormatMatcher fields("{0},{1}", value->value);
+    if (fields.GetMatchedCount() < 2) fields = TwFormatMatcher("{0};{1}", value->value);
+    TwVector2DT<double> vector;
+    fields.ReadDouble(vector.x).ReadDouble(vector.y);
+    editor.SetValue(vector);
+}
+
+std::vector<Element>& GetAddedElements() {
+    static std::vector<Element> elements;
+    return elements;
 }
 
 constexpr Element Elements[] = {
@@ -320,13 +354,24 @@ constexpr Element Elements[] = {
      },
      {}},
     {"grapheditor", {}, Make<TwGraphEditor>, {}},
+    {"coloreditor", {}, Make<TwColorEditor>, LoadAs<TwColorEditor, LoadColorEditor>},
+    {"colorselectbutton", {}, Make<TwColorSelectButton>, LoadAs<TwColorSelectButton, LoadColorButton>},
+    {"vector2deditor", {}, Make<TwVector2DEditor>, LoadAs<TwVector2DEditor, LoadVectorEditor>},
 };
 
 } // namespace
 
 const Element* xml::FindElement(const TwString& name) {
-    const auto found = std::ranges::find_if(Elements, [&](const Element& element) {
-        return CompareNoCase(TwString::Literal(element.name), name) == 0;
-    });
-    return found == std::end(Elements) ? nullptr : found;
+    const auto find = [&](std::span<const Element> elements) -> const Element* {
+        const auto found = std::ranges::find_if(elements, [&](const Element& element) {
+            return CompareNoCase(TwString::Literal(element.name), name) == 0;
+        });
+        return found == elements.end() ? nullptr : &*found;
+    };
+    const Element* const found = find(Elements);
+    return found ? found : find(GetAddedElements());
+}
+
+void xml::AddElement(const Element& element) {
+    if (!FindElement(TwString::Literal(element.name))) GetAddedElements().push_back(element);
 }

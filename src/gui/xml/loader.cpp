@@ -126,6 +126,12 @@ constexpr struct {
     {"useparenthelp", Flag<&TwControl::useParentHelp>},
     {"closeonescape", WindowFlag<&TwWindow::closeOnEscape>},
     {"autosavestate", WindowFlag<&TwWindow::autoSaveState>},
+    // A window that has no place yet opens there by itself.
+    {"movetoscreencenter",
+     [](TwControl& control, Text text) {
+         if (!control.GetParent() && text.ToInt64() == 0)
+             control.GetWindow().GetNative().MoveOnScreen(control.position);
+     }},
     {"savewindowpos", WindowFlag<&TwWindow::saveWindowPos>},
     {"savewindowsize", WindowFlag<&TwWindow::saveWindowSize>},
     {"enablesavestate", Flag<&TwControl::enableSaveState>},

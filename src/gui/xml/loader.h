@@ -33,6 +33,8 @@ struct Element {
 };
 /// Null when there is none.
 const Element* FindElement(const TwString& name);
+/// For controls of the folders above this one, before a description that has them is loaded. Once is enough.
+void AddElement(const Element& element);
 
 /// A missing attribute means `value`.
 int GetNumber(const TwXMLItem& element, const char* name, int value);

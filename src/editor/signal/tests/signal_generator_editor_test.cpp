@@ -1,9 +1,11 @@
 #include "editor/signal/signal_generator_editor.h"
 
 #include "editor/signal/tests/signal_window.h"
+#include "editor/signal/xml_elements.h"
 #include "gui/controls/button.h"
 #include "gui/graphs/envelope_editor.h"
 #include "gui/graphs/graph_editor.h"
+#include "gui/xml/loader.h"
 
 namespace {
 
@@ -107,6 +109,24 @@ TEST_F(SignalGeneratorEditor, WindowsOfItStayUsableBesideEachOther) {
     EXPECT_EQ(generator.stepCount, 5);
     delete editor;
     gui.Pump();
+}
+
+TEST_F(SignalWindow, DescribedInXmlHasAGeneratorOfItsOwn) {
+    AddSignalElements();
+    const auto load = [&](const char* type) {
+        TwXMLItem element("window");
+        TwXMLItem& editor = *element.GetOrAddSubItem("signalgeneratoreditor");
+        editor.SetAttribute("id", "generator");
+        editor.SetAttribute("clientlayout", "1");
+        editor.SetAttribute("type", TwString::Literal(type));
+        LoadControlFromXml(window, element);
+    };
+    load("full saw");
+    auto& editor = ::Find<TwSignalGeneratorEditor>(window, "generator");
+    Open(&editor, {460, 200});
+    EXPECT_TRUE(editor.IsShowing());
+    EXPECT_EQ(Find<TwControlValue>(editor, {"Trackers", "Shape"}).GetValue()->GetDisplayText(), "Full saw");
+    EXPECT_THROW(load("round"), TwException);
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "gui/core/side_layout.h"
 #include "gui/core/tests/test_window.h"
 #include "gui/edit/combo_edit.h"
+#include "gui/graphs/vector_editor.h"
 #include "gui/help/page.h"
 #include "gui/items/list_box.h"
 #include "gui/values/value_kinds.h"
@@ -43,6 +44,7 @@ TEST_F(Help, EachKindOfControlHasItsPage) {
         {new TwKnob(&window, "", number()), "Knob", 6, "<control>Shift + left"},
         {new TwValueButton(&window, "", number()), "Value button", 5,
          "<control>Shift + left mouse button</control> or"},
+        {new TwVector2DEditor(&window, ""), "Vector editor", 1, "<control>Click/drag"},
         {list, "Multi-selection listbox", 8, "<control>Click with Shift"},
     };
     for (const auto& [control, title, lines, last] : cases) {

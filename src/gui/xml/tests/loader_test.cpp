@@ -4,6 +4,9 @@
 #include "gui/controls/check_box.h"
 #include "gui/core/tests/test_window.h"
 #include "gui/edit/combo_edit.h"
+#include "gui/graphs/color_button.h"
+#include "gui/graphs/color_editor.h"
+#include "gui/graphs/vector_editor.h"
 #include "gui/items/list_box.h"
 #include "gui/items/tree.h"
 #include "gui/values/value_kinds.h"
@@ -80,6 +83,24 @@ TEST_F(Loader, BuildsAWindowOfEverything) {
     }
 }
 
+TEST_F(Loader, ColorsAndDirectionsBeginWithWhatIsDescribed) {
+    Load(R"(<window><top><colorselectbutton id="button" color="10203040"/></top>
+        <top><vector2deditor id="way" value="3;4"/><vector2deditor id="back" value="-2,0"/></top>
+        <top><coloreditor id="colors" color="102030"/></top></window>)");
+    gui.Connect();
+    {
+        const Gui::Door door(gui);
+        ASSERT_TRUE(window.OpenInside(1));
+    }
+    for (const char* name : {"button", "way", "back", "colors"}) EXPECT_TRUE(Get(name).IsShowing()) << name;
+    EXPECT_EQ(FormatColor(Get<TwColorSelectButton>("button").GetColor()), "10203040");
+    EXPECT_EQ(FormatColor(Get<TwColorEditor>("colors").GetColor()), "102030FF");
+    const TwVector2DT<double> way = Get<TwVector2DEditor>("way").GetValue();
+    EXPECT_NEAR(way.x, 0.6, 1e-12);
+    EXPECT_NEAR(way.y, 0.8, 1e-12);
+    EXPECT_EQ(Get<TwVector2DEditor>("back").GetValue().x, -1);
+}
+
 TEST_F(Loader, SaysWhereADescriptionIsWrong) {
     const struct {
         const char *markup, *location, *message;
@@ -98,6 +119,27 @@ TEST_F(Loader, SaysWhereADescriptionIsWrong) {
             EXPECT_NE(error.message.ToUtf8().find(message), std::string::npos) << error.message.ToUtf8();
         }
     }
+}
+
+TEST_F(Loader, WindowsOpenInTheCenterUnlessToldOtherwise) {
+    gui.Connect();
+    const Gui::Door door(gui);
+    ASSERT_TRUE(window.OpenInside(1));
+    const auto open = [&](const char* description) {
+        TwMemoryStream source;
+        source.AttachExternal(description, int(std::strlen(description)));
+        TwXMLItem element;
+        element.Parse(source);
+        TwWindow dialog(window, {}, {});
+        LoadControlFromXml(dialog, element);
+        EXPECT_TRUE(dialog.ShowWindow());
+        return dialog.GetNative().GetPosition();
+    };
+    const TwVector2DT<int> centered = open(R"(<w posx="70" posy="50"/>)");
+    EXPECT_GT(centered.x, 200);
+    const TwVector2DT<int> placed = open(R"(<w posx="70" posy="50" movetoscreencenter="0"/>)");
+    EXPECT_EQ(placed.x, 70);
+    EXPECT_EQ(placed.y, 50);
 }
 
 TEST_F(Loader, ValuesWithoutAKnownTypeDoNotExist) {

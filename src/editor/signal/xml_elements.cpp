@@ -1,0 +1,45 @@
+#include "editor/signal/xml_elements.h"
+
+#include "core/exception.h"
+#include "core/formatter.h"
+#include "editor/signal/signal_generator_editor.h"
+#include "gui/xml/loader.h"
+#include "values/signal_shapes.h"
+
+namespace {
+
+struct OwnGenerator {
+    TwSignalGenerator generator;
+};
+
+/// Nobody else has the generator that it edits.
+class DescribedEditor final : OwnGenerator, public TwSignalGeneratorEditor {
+public:
+    DescribedEditor(TwControl* parent, const TwString& name)
+        : TwSignalGeneratorEditor(parent, name, generator) {}
+
+    void SetShape(const TwString& name) {
+        const auto found = std::ranges::find_if(SignalShapeNames, [&](const char* shape) {
+            return CompareNoCase(TwString::Literal(shape), name) == 0;
+        });
+        if (found == std::end(SignalShapeNames))
+            throw TwException(Format("Invalid caption type identifier to parse ({0}).", name));
+        generator.shape = found - std::begin(SignalShapeNames);
+        generator.Update();
+        Actualise();
+    }
+};
+
+} // namespace
+
+void AddSignalElements() {
+    xml::AddElement({"signalgeneratoreditor",
+                     {},
+                     [](TwControl& parent, const TwString& name, const TwXMLItem&) -> TwControl* {
+                         return new DescribedEditor(&parent, name);
+                     },
+                     [](TwControl& control, const TwXMLItem& element) {
+                         if (const TwAttribute* const type = element.FindAttribute("type"))
+                             static_cast<DescribedEditor&>(control).SetShape(type->value);
+                     }});
+}
