@@ -155,7 +155,12 @@ TwTask<> TwEdit::Paste() {
     try {
         text = co_await ReadClipboardText(GetGui());
     } catch (const TwException& error) {
-        if (reportError) reportError(GetWindow(), error.message);
+        TwWindow* window = &GetWindow();
+        if (dynamic_cast<TwKeyboardWindow*>(window)) { // a pop-up, which would hide the message
+            window = window->GetOwner();
+            GetWindow().Close();
+        }
+        if (reportError) reportError(*window, error.message);
         co_return;
     }
     if (!isReadOnly_ && model_.Paste(text, isMultiLine_)) OnEdited();

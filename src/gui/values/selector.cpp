@@ -2,27 +2,10 @@
 
 #include "gui/core/style.h"
 #include "gui/core/styled_drawer.h"
+#include "gui/raster/shades.h"
 #include "io/xml.h"
 
 #include <cmath>
-
-namespace {
-
-TwColor Fade(TwColor color, int strength) {
-    color.alpha = (color.alpha + 1) * strength >> 8;
-    return color;
-}
-
-/// A little lighter, or darker where that is not possible.
-TwColor Shade(TwColor color) {
-    const int most = std::max({color.red, color.green, color.blue});
-    const int wanted = most < 128 ? most + 40 : most - 40;
-    for (uint8_t* channel : {&color.red, &color.green, &color.blue})
-        *channel = uint8_t(most > 0 ? *channel * wanted / most : wanted);
-    return color;
-}
-
-} // namespace
 
 TwSelector::TwSelector(TwControl* parent, const TwString& name, std::unique_ptr<TwValue> value)
     : TwControl(parent, name), value_(std::move(value)) {
@@ -102,7 +85,7 @@ void TwSelector::Paint(TwDrawer& drawer) {
         const bool isSelected = i == selected_;
         if (isRaised && isSelected) {
             const int middle = (cell.top + cell.bottom) / 2;
-            const TwColor light = Shade(color);
+            const TwColor light = Shade(color, 40);
             drawer.FillRectangleGradient({cell.left, cell.top, cell.right, middle}, color, light,
                                          TwDrawer::TopToBottom, Blend);
             drawer.FillRectangleGradient({cell.left, middle + 1, cell.right, cell.bottom}, light, color,

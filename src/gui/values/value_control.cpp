@@ -2,6 +2,7 @@
 
 #include "gui/core/style.h"
 #include "gui/edit/text_dialog.h"
+#include "gui/raster/shades.h"
 #include "io/xml.h"
 
 #include <cmath>
@@ -135,10 +136,10 @@ void TwControlValue::Paint(TwDrawer& drawer) {
         // Inside of the frame, but over its borders.
         const TwRect bounds = GetBounds();
         const int end = static_cast<int>(std::floor(value_->GetNormalized() * bounds.right + 0.5));
-        const TwRect bar{1, 1, std::min(end, bounds.right) - 1, bounds.bottom - 1};
-        TwColor color = drawer.GetStdColor(TwStdColor::Shape);
-        color.alpha = (color.alpha + 1) * barOpacity >> 8;
-        drawer.FillRectangle(bar, color, TwColorOp::Alphablend);
+        // Even the least value has a bar.
+        const TwRect bar{1, 1, std::max(std::min(end, bounds.right) - 1, 1), bounds.bottom - 1};
+        drawer.FillRectangle(bar, Fade(drawer.GetStdColor(TwStdColor::Shape), barOpacity),
+                             TwColorOp::Alphablend);
     }
     if (showsValue) TwControlContent::Paint(drawer);
 }

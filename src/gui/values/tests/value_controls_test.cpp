@@ -1,0 +1,175 @@
+#include "gui/core/tests/test_window.h"
+#include "gui/values/selector.h"
+#include "gui/values/value_kinds.h"
+#include "values/list_value.h"
+#include "values/number.h"
+
+namespace {
+
+using Event = TwSystemEvent;
+
+class ValueControls : public TestWindow {
+protected:
+    static constexpr int Width = 200, Height = 40;
+
+    ValueControls() {
+        window.minimalClientSize = {300, 200};
+        gui.Connect();
+    }
+    ~ValueControls() override { window.Close(); }
+
+    template<class T> T& Add(std::unique_ptr<TwValue> value) {
+        const Gui::Door door(gui);
+        return Place(*new T(&window, "Value", std::move(value)));
+    }
+    template<class T> T& Place(T& control) {
+        control.position = {10, 10};
+        control.minimalClientSize = {Width, Height};
+        control.OnNotify.template Connect<&Listener::OnNotify>(&listener);
+        window.InvalidateMinimalSize();
+        window.Close();
+        window.OpenInside(1);
+        return control;
+    }
+    std::unique_ptr<TwValue> Link(double& number) {
+        auto value = std::make_unique<TwValueNumber<double>>(&number, 0, 1000);
+        value->SetIncrements(1, 10);
+        value->defaultValue = 100;
+        return value;
+    }
+    void Mouse(const TwControl& control, Event::Type type, TwVector2DT<int> point, uint8_t state = 0,
+               int wheel = 0) {
+        const TwVector2DT<int> corner = control.GetWindowOrigin();
+        Event event{type, corner.x + point.x, corner.y + point.y};
+        event.state = state;
+        event.wheel = wheel;
+        display.time += 1000; // no double clicks
+        display.Send(event);
+        gui.Pump();
+    }
+    void Press(uint32_t key, uint8_t state = 0) {
+        for (const auto type : {Event::KeyDown, Event::KeyUp}) {
+            Event event{type};
+            event.key = key;
+            event.state = state;
+            display.Send(event);
+        }
+        gui.Pump();
+    }
+
+    struct Listener : TwEventTarget {
+        void OnNotify(const TwOnNotifyParams&) { ++count; }
+        int count = 0;
+    } listener;
+};
+
+TEST_F(ValueControls, DragsAndTheWheelHaveTheirSpeeds) {
+    double number = 0;
+    const auto check = [&](TwControl& control, uint8_t state, int dragged, int step) {
+        number = 500;
+        Mouse(control, Event::LeftDown, {5, 20}, state | Event::LeftButton);
+        Mouse(control, Event::MouseMove, {5, 10}, state | Event::LeftButton);
+        EXPECT_EQ(number, 500 + dragged);
+        Press(TwKeyEscape);
+        Mouse(control, Event::LeftUp, {5, 10}, state);
+        for (const auto& [wheel, notches] : {std::pair(30, 1), {120, 1}, {250, 2}, {-120, -1}}) {
+            number = 500;
+            Mouse(control, Event::Wheel, {5, 10}, 0, wheel);
+            EXPECT_EQ(number, 500 + notches * step) << wheel;
+        }
+        Mouse(control, Event::RightDown, {5, 10}, Event::RightButton);
+        Mouse(control, Event::RightUp, {5, 10});
+        EXPECT_EQ(number, 100);
+        delete &control;
+    };
+    check(Add<TwRotator>(Link(number)), 0, 40, 1);
+    check(Add<TwKnob>(Link(number)), Event::Ctrl, 10, 1);
+    check(Add<TwValueButton>(Link(number)), 0, 40, 1);
+    check(Add<TwTracker>(Link(number)), Event::Ctrl, 10, 4);
+}
+
+TEST_F(ValueControls, EscapeGivesBackWhatADragHasChanged) {
+    double number = 500;
+    auto& knob = Add<TwKnob>(Link(number));
+    knob.SetFocus();
+    Mouse(knob, Event::LeftDown, {5, 20}, Event::LeftButton);
+    Mouse(knob, Event::MouseMove, {5, 10}, Event::LeftButton);
+    Press(TwKeyEscape);
+    EXPECT_EQ(number, 500);
+    Mouse(knob, Event::LeftUp, {5, 20});
+    Mouse(knob, Event::MouseMove, {5, 10});
+    EXPECT_EQ(number, 500);
+}
+
+TEST_F(ValueControls, IntervalsHaveTwoEnds) {
+    double from = 300, to = 200;
+    auto& tracker = [&]() -> TwTracker& {
+        const Gui::Door door(gui);
+        return Place(*new TwTracker(&window, "Value", Link(from), Link(to)));
+    }();
+    EXPECT_EQ(std::pair(from, to), std::pair(200.0, 300.0));
+    EXPECT_EQ(listener.count, 0);
+    Mouse(tracker, Event::Wheel, {5, 10}, Event::Alt, 120);
+    EXPECT_EQ(std::pair(from, to), std::pair(200.0, 304.0));
+    Mouse(tracker, Event::RightDown, {Width / 2, 10}, Event::RightButton);
+    Mouse(tracker, Event::RightUp, {Width / 2, 10});
+    EXPECT_EQ(from, 200);
+    EXPECT_GT(to, 304);
+}
+
+TEST_F(ValueControls, ClicksOpenMenusAndEntryWindows) {
+    const char* const names[] = {"Sine", "Saw", "Noise"};
+    int32_t choice = 0;
+    double number = 500;
+    const auto click = [&](TwControl& control, int x, uint8_t state) {
+        Mouse(control, Event::LeftDown, {x, 10}, state | Event::LeftButton);
+        Mouse(control, Event::LeftUp, {x, 10}, state);
+        const int count = display.GetWindowCount();
+        delete &control;
+        gui.Pump();
+        return count;
+    };
+    EXPECT_EQ(click(Add<TwValueButton>(std::make_unique<TwValueList>(&choice, names, 3)), 5, 0), 2);
+    EXPECT_EQ(click(Add<TwValueButton>(Link(number)), 5, 0), 1);
+    EXPECT_EQ(click(Add<TwKnob>(Link(number)), 5, 0), 1);
+    EXPECT_EQ(click(Add<TwKnob>(Link(number)), Width / 2, 0), 2); // on its text
+    EXPECT_EQ(click(Add<TwRotator>(Link(number)), 5, Event::Shift), 2);
+}
+
+TEST_F(ValueControls, EvenTheLeastValueHasABar) {
+    double number = 0;
+    auto& field = Add<TwValueButton>(Link(number));
+    const TwVector2DT<int> corner = field.GetWindowOrigin();
+    const auto getRow = [&] {
+        field.Invalidate();
+        gui.Pump();
+        const TwColor* const row = display.GetWindow().picture.Source().Row(corner.y + Height / 4) + corner.x;
+        return std::vector<TwColor>(row, row + Width / 4);
+    };
+    const std::vector<TwColor> with = getRow();
+    field.barOpacity = 0;
+    const std::vector<TwColor> without = getRow();
+    int changed = 0;
+    for (size_t i = 0; i < with.size(); ++i) changed += !(with[i] == without[i]);
+    EXPECT_EQ(changed, 1);
+}
+
+TEST_F(ValueControls, SelectorsShareTheirWidth) {
+    const char* const names[] = {"A", "B", "C"};
+    int32_t choice = 0;
+    auto& selector = Add<TwSelector>(std::make_unique<TwValueList>(&choice, names, 3));
+    const int width = selector.GetSize().x;
+    for (const auto& [x, chosen] : {std::pair(width / 3 - 1, 0), {width / 3, 1}, {width - 1, 2}}) {
+        Mouse(selector, Event::LeftDown, {x, 10}, Event::LeftButton);
+        Mouse(selector, Event::LeftUp, {x, 10});
+        EXPECT_EQ(choice, chosen) << x;
+    }
+    EXPECT_EQ(listener.count, 2);
+    selector.SetFocus();
+    Press(TwKeyRight); // there is no other
+    EXPECT_EQ(listener.count, 2);
+    Press(TwKeyLeft);
+    EXPECT_EQ(choice, 1);
+}
+
+} // namespace
