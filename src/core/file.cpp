@@ -146,12 +146,9 @@ void TwFile::ExecuteWWW(const TwString& address) {
 }
 
 void TwFile::ExecuteMail(const TwString& address, const TwString& subject) {
-    try {
-        TwString text = "mailto: " + address;
-        // Unencoded, an "&" would end the subject and begin another field of the mail.
-        if (!subject.IsEmpty()) text += "?subject=" + PercentEncode(subject);
-        platform::openWithDesktop(text.ToUtf8(), "");
-    } catch (...) {
-        SwallowException("TwFile::ExecuteMail");
-    }
+    TwString text = "mailto: " + address;
+    // Unencoded, an "&" would end the subject and begin another field of the mail.
+    if (!subject.IsEmpty()) text += "?subject=" + PercentEncode(subject);
+    if (!platform::openWithDesktop(text.ToUtf8(), ""))
+        ThrowSystemError(Format(Translate("Could not execute file \"{0}\"."), text));
 }

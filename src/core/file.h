@@ -82,6 +82,6 @@ public:
                        const TwString& folder = {}, bool wait = false);
     /// Shows a web address or a local file in the browser. Never throws.
     static void ExecuteWWW(const TwString& address);
-    /// Begins a mail. Never throws.
+    /// Begins a mail. Throws when there is no program for it.
     static void ExecuteMail(const TwString& address, const TwString& subject);
 };

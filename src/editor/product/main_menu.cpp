@@ -66,6 +66,16 @@ constexpr Entry Entries[] = {
     {WriteNote, "Contact support", "Lets you write a message to Tarnwell.", TwStdIcon::Pencil},
     {WriteMail, "Mail support", "Opens {0} in your mail client.", TwStdIcon::Mail}};
 
+/// False when the user has no program for it.
+bool BeginMailToMaker(const TwString& subject) {
+    try {
+        TwFile::ExecuteMail(ServiceSettings().contactAddress, subject);
+        return true;
+    } catch (const TwException&) {
+        return false;
+    }
+}
+
 } // namespace
 
 MainMenu::MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffectPlugin& plugin,
@@ -151,7 +161,11 @@ TwTask<> MainMenu::Execute(int command) {
         break;
     case OpenTutorials: TwFile::ExecuteWWW(services.host + "/audiotutorials/"); break;
     case WriteNote: co_await WriteNoteToMaker(window_); break;
-    case WriteMail: TwFile::ExecuteMail(services.contactAddress, plugin_.name); break;
+    case WriteMail:
+        if (BeginMailToMaker(plugin_.name)) break;
+        co_await ShowInformation(window_, Translate("Could not open your mail client. There is probably none "
+                                                    "configured in your system."));
+        break;
     }
 }
 

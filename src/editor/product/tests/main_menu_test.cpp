@@ -12,7 +12,14 @@ protected:
     ~MainMenus() override { ServiceSettings() = {}; }
 
     // Where entries are, from the upper edge of the menu.
-    enum { SetSize = 120, ResetSize = 154, Buttons = 298, FindUpdates = 340, WriteNote = 442 };
+    enum {
+        SetSize = 120,
+        ResetSize = 154,
+        Buttons = 298,
+        FindUpdates = 340,
+        WriteNote = 442,
+        WriteMail = 476
+    };
     std::string Choose(int y) {
         display.Click(instance.editor.GetSize().width - 80, 16);
         instance.Pump();
@@ -105,6 +112,14 @@ TEST_F(MainMenus, NotesThatDoNotArriveCanBeSentAgain) {
     clickOk();
     ASSERT_TRUE(wait("Information"));
     for (int i : {0, 1}) EXPECT_NE(server.Requests().at(i).find("Hi"), std::string::npos);
+}
+
+TEST_F(MainMenus, TellsWhenThereIsNoMailProgram) {
+    const std::string before = getenv("PATH");
+    setenv("PATH", "/nowhere", 1);
+    Choose(WriteMail);
+    setenv("PATH", before.c_str(), 1);
+    EXPECT_EQ(WaitForBox(), "Information");
 }
 
 TEST_F(MainMenus, EditorsMayGoWhileTheServiceIsSilent) {
