@@ -3,7 +3,6 @@
 #include "core/exception.h"
 #include "core/file.h"
 #include "core/system_path.h"
-#include "io/file_stream.h"
 #include "io/memory_stream.h"
 #include "io/save_file.h"
 #include "platform/file.h"
@@ -24,11 +23,7 @@ TwString GetPluginConfigurationPath() {
 /// throws, so that nobody takes it for an empty one and saves over it.
 static bool Load(const TwString& path, TwXMLItem& document) {
     TwMemoryStream content;
-    if (platform::fileExists(ToSystemPath(path))) {
-        TwStdFileStream file(path, TwStdFileStream::ForReading);
-        CopyStream(file, content);
-        content.Seek(0, TwStream::FromStart);
-    }
+    if (platform::fileExists(ToSystemPath(path))) ReadFile(path, content);
     bool valid = true;
     try {
         document.Parse(content);

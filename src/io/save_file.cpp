@@ -4,6 +4,7 @@
 #include "core/file.h"
 #include "core/formatter.h"
 #include "core/system_path.h"
+#include "io/file_stream.h"
 #include "io/memory_stream.h"
 #include "io/xml.h"
 #include "platform/error.h"
@@ -41,9 +42,18 @@ void KeepDamagedFile(const TwString& path) {
     TwFile::Rename(path, kept);
 }
 
+void ReadFile(const TwString& path, TwMemoryStream& content) {
+    TwStdFileStream file(path, TwStdFileStream::ForReading);
+    CopyStream(file, content);
+    content.Seek(0, TwStream::FromStart);
+}
+
 bool IsWholeDocument(TwMemoryStream& file, const TwXMLItem& loaded) {
     if (loaded.GetSubItems().IsEmpty()) return true;
     const std::string_view text(reinterpret_cast<const char*>(file.GetData()), file.GetSize());
-    const size_t end = text.rfind("</");
-    return end != text.npos && text.substr(end + 2).starts_with(loaded.name.ToUtf8() + ">");
+    const size_t begin = text.rfind("</"), end = text.rfind('>');
+    if (begin == text.npos || end == text.npos || end < begin) return false;
+    TwString last = TwString::FromUtf8(text.substr(begin + 2, end - begin - 2));
+    last.Trim();
+    return CompareNoCase(last, loaded.name) == 0;
 }

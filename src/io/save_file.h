@@ -25,6 +25,9 @@ private:
 /// is no such file.
 void KeepDamagedFile(const TwString& path);
 
+/// The whole content of a file, to be read from its beginning.
+void ReadFile(const TwString& path, TwMemoryStream& content);
+
 /// False for a document that ends too early: its file was cut, or somebody is still copying it. It has loaded
 /// as far as it goes, but before something is saved over it, `KeepDamagedFile` is due, too.
 bool IsWholeDocument(TwMemoryStream& file, const TwXMLItem& loaded);

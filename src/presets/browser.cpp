@@ -1,7 +1,8 @@
 #include "presets/browser.h"
 
 #include "core/exception.h"
-#include "io/file_stream.h"
+#include "io/memory_stream.h"
+#include "io/save_file.h"
 #include "presets/tree.h"
 
 #include <algorithm>
@@ -31,8 +32,11 @@ const Command& GetCommand(TwPresetCommand command) { return Commands[static_cast
 
 std::shared_ptr<TwXMLItem> LoadFolderFile(const TwString& path) {
     auto root = std::make_shared<TwXMLItem>();
-    TwStdFileStream file(path, TwStdFileStream::ForReading);
+    TwMemoryStream file;
+    ReadFile(path, file);
     if (!root->Parse(file)) throw TwException(Translate("The XML does not contain any elements."));
+    // Half a file must not take the place of presets.
+    if (!IsWholeDocument(file, *root)) ThrowInvalidFile("No ending delimiter found.");
     CompressPresets(*root);
     return root;
 }

@@ -4,7 +4,6 @@
 #include "core/file.h"
 #include "core/formatter.h"
 #include "core/system_path.h"
-#include "io/file_stream.h"
 #include "io/memory_stream.h"
 #include "io/save_file.h"
 #include "presets/tree.h"
@@ -14,12 +13,6 @@
 namespace {
 
 TwString GetFolder() { return TwFile::GetSystemPath(TwFile::UserDataPath); }
-
-void ReadFile(const TwString& path, TwMemoryStream& content) {
-    TwStdFileStream file(path, TwStdFileStream::ForReading);
-    CopyStream(file, content);
-    content.Seek(0, TwStream::FromStart);
-}
 
 } // namespace
 

@@ -132,6 +132,7 @@ TEST_F(Browser, FoldersTravelInFiles) {
          std::initializer_list<std::pair<const char*, bool>>{{R"(<x><preset name="plain" v="1"/></x>)", true},
                                                              {"", false},
                                                              {"hello", false},
+                                                             {R"(<x><preset name="cut"/>)", false},
                                                              {"<x><y></x>", false}}) {
         Write(file.ToUtf8(), text);
         const std::string before = Text(browser.GetRoot());
