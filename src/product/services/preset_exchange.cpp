@@ -193,6 +193,11 @@ void SetOnlinePresetExchange(TwPresetManager& manager, bool on) {
 void LoadOnlinePresetExchange(TwPresetManager& manager) {
     TwXMLItem preferences;
     LoadPluginConfiguration(preferences);
+    try { // the file shall tell that there is a choice
+        if (!preferences.FindAttribute("OnlinePresetExchange")) SetOnlinePresetExchange(manager, false);
+    } catch (const TwException&) {
+        // It is off all the same.
+    }
     const bool on = preferences.GetAttribute("OnlinePresetExchange").ToInt64() != 0;
     manager.exchangeAddress = on ? ServiceSettings().GetExchangeAddress() : TwString();
 }
