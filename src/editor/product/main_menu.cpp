@@ -2,6 +2,7 @@
 
 #include "core/file.h"
 #include "core/formatter.h"
+#include "editor/product/morph_window.h"
 #include "editor/product/note_window.h"
 #include "editor/product/service_task.h"
 #include "editor/product/settings_window.h"
@@ -83,6 +84,19 @@ MainMenu::MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffec
     : editor_(editor), window_(window), plugin_(plugin), style_(style), windows_(windows) {
     editor.AddPicture(Translate("Settings"), [this] { return MakeSettings(); });
     editor.AddPicture(Translate("Style configuration"), [this] { return MakeStyles(); });
+    // These open from elsewhere; here they are only looked at.
+    const auto add = [&](const TwString& title, auto make) {
+        editor.AddPicture(title, [this, make] {
+            pictured_ = make(window_, plugin_);
+            return pictured_.get();
+        });
+    };
+    using Plugin = TwTarnwellAudioEffectPlugin;
+    add(Translate("Surround settings"),
+        [](TwWindow& owner, Plugin& plugin) { return std::make_unique<SurroundWindow>(owner, plugin); });
+    add(Translate("ABCD morphing"),
+        [](TwWindow& owner, Plugin& plugin) { return std::make_unique<MorphWindow>(owner, plugin); });
+    add(Translate("Enter your note"), [](TwWindow& owner, Plugin&) { return MakeNoteWindow(owner); });
 }
 
 TwWindow* MainMenu::MakeStyles() {

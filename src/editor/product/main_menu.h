@@ -34,6 +34,6 @@ private:
     ProductStyle& style_;
     const Windows windows_;
     std::unique_ptr<TwMenu> menu_;
-    std::unique_ptr<TwWindow> settings_, styles_;
+    std::unique_ptr<TwWindow> settings_, styles_, pictured_;
     TwTasks tasks_;
 };

@@ -117,8 +117,7 @@ void MorphPad::Paint(TwDrawer& drawer) {
 // The window.
 
 MorphWindow::MorphWindow(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin)
-    : TwWindow(owner, "ABCDEditor", Translate("ABCD morphing")),
-      morph_(std::make_unique<TwSettingsMorph>(plugin)) {
+    : TwWindow(owner, "ABCDEditor", Translate("ABCD morphing")), plugin_(plugin) {
     saveSubControlState = false;
     SetHelpText(Translate(
         "<name>ABCD morphing</name> finds sounds between four that you have. Each corner is one of the "
@@ -145,6 +144,7 @@ bool MorphWindow::OnSystemEvent(const TwSystemEvent& event) {
 
 TwTask<> MorphSettings(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin) {
     MorphWindow window(owner, plugin);
+    window.Begin();
     const TwModalValue result = co_await TwAnswer<TwModalValue>([&](TwAnswer<TwModalValue>::Then then) {
         if (!window.Show(then)) then(TwModalValue::Cancel);
     });

@@ -16,6 +16,9 @@ class NoteWindow final : public TwWindow {
 public:
     explicit NoteWindow(TwWindow& owner) : TwWindow(owner, "note", Translate("Enter your note")) {
         saveSubControlState = false;
+        SetHelpText(Translate(
+            "<name>Enter your note</name> sends a message to Tarnwell. Fill in your e-mail address if you "
+            "would like an answer, write your note below it, and click <control>Ok</control> to send it."));
         SetCaptionType(TwCaptionType::Normal);
         const TwOkCancelButtonBar buttons(this);
 
@@ -44,6 +47,8 @@ public:
 };
 
 } // namespace
+
+std::unique_ptr<TwWindow> MakeNoteWindow(TwWindow& owner) { return std::make_unique<NoteWindow>(owner); }
 
 TwTask<> WriteNoteToMaker(TwWindow& owner) {
     NoteWindow window(owner);

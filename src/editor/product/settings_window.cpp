@@ -206,6 +206,10 @@ SurroundWindow::Channel& SurroundWindow::Channel::operator=(int32_t on) {
 SurroundWindow::SurroundWindow(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin)
     : TwWindow(owner, "SurroundSettings", Translate("Surround settings")) {
     saveSubControlState = false;
+    SetHelpText(Translate(
+        "<name>Surround settings</name> choose which channels are processed in the channel mode "
+        "<reference>Surround</reference>. Channels that are not checked pass through unchanged. The columns "
+        "on the right tell which speaker each channel belongs to in the common surround formats."));
     SetCaptionType(TwCaptionType::Normal);
     auto* const panel = new TwPanel(this, "EnabledChannels");
     SetClientControl(panel);

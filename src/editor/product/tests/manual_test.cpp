@@ -48,11 +48,28 @@ TEST_F(Manual, ShowsEveryWindowAndHasNoDeadLink) {
         ++pictures;
     }
     EXPECT_GT(pictures, 40);
-    for (const char* chapter : {"<h1>Band matrix</h1>", "<h1>Band graphs</h1>", "<h2>Effects panel</h2>",
-                                "Random button</h3>", "<h2>Knob</h2>"})
+    for (const char* chapter : {"<h1>Band matrix</h1>", "<h1>Band graphs</h1>", "<h1>Surround settings</h1>",
+                                "<h1>ABCD morphing</h1>", "<h1>Enter your note</h1>",
+                                "<h2>Effects panel</h2>", "Random button</h3>", "<h2>Knob</h2>"})
         EXPECT_NE(text.find(chapter), std::string::npos) << chapter;
     for (const char* markup : {"<name>", "<control>", "<img icon"})
         EXPECT_EQ(text.find(markup), std::string::npos) << markup;
+}
+
+TEST_F(Manual, PicturesChangeNoSettings) {
+    const fs::path folder = module.GetOwnDataPath().ToUtf8();
+    const auto draw = [&](const char* title) {
+        const fs::path file = folder / "window.png";
+        fs::remove(file);
+        EXPECT_TRUE(editor.SavePicture(TwString::Literal(title), TwString::FromUtf8(file.string()))) << title;
+        EXPECT_GT(fs::file_size(file), 1000u) << title;
+    };
+    draw("ABCD morphing");
+    plugin.Set("Volume", 0.3);
+    draw("ABCD morphing");
+    draw("Surround settings");
+    draw("Enter your note");
+    EXPECT_NEAR(plugin.GetParameter(0), 0.3, 1e-6);
 }
 
 /// Whatever the user can click or turn, F1 tells what it does.
