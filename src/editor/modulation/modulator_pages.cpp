@@ -103,14 +103,14 @@ TwPanel* ModulatorPages::AddPanel(TwControl* page, const char* name, const char*
     return panel;
 }
 
-template<class Switch> void ModulatorPages::AddSwitch(TwPanel* panel, Switch& on, const char* help) {
+void ModulatorPages::AddSwitch(TwPanel* panel, const TwLinkedValue<bool>& on, const char* help) {
     auto button = std::make_unique<TwCaptionButton>("enabled", IconContent(TwStdIcon::Enable));
     button->switchable = true;
-    button->state = TwLinkedValue<bool>(&on);
+    button->state = on;
     button->helpText = Translate(TwString::Literal(help));
     button->OnClick.Connect<&ModulatorPages::OnSwitch>(this);
     panel->AddCaptionButton(std::move(button));
-    switched_.push_back({panel, [&on] { return bool(on); }});
+    switched_.push_back({panel, [on] { return on.Get(); }});
 }
 
 /// Sliders stand below each other, everything else beside each other.
@@ -166,7 +166,7 @@ void ModulatorPages::AddSideChainBox(TwControl* page) {
 
 void ModulatorPages::AddProjection(TwControl* page, const Projection& projection) {
     TwPanel* const panel = AddPanel(page, "Project", "Project onto the LFO shape", projection.help);
-    AddSwitch(panel, modulator_.*projection.enabled, EnableHelp);
+    AddSwitch(panel, &(modulator_.*projection.enabled), EnableHelp);
     AddGrid(panel, 2);
     AddValue(panel,
              {projection.phase, "Phase", "Phase",
@@ -227,7 +227,7 @@ void ModulatorPages::AddSynchronization(TwControl* page) {
     TwPanel* const panel =
         AddPanel(page, "Sync", "Synchronization",
                  "<name>Synchronization panel</name> contains parameters for to-host synchronization.");
-    AddSwitch(panel, sync.enabled,
+    AddSwitch(panel, &sync.enabled,
               "<name><img icon=enable> button</name> makes the modulator follow the tempo of the host.");
     new TwLayoutGrid(panel, 2);
     const auto add = [&](TwControlValue* control, TwPluginParameter& parameter) {
@@ -254,7 +254,7 @@ void ModulatorPages::AddMIDIReset(TwControl* page) {
                                     "make the oscillator \"in-sync\" with your playing. Note that once you "
                                     "enable it, the oscillator will not be in phase-sync with the host.");
     panel->minimalClientSize.x = 200;
-    AddSwitch(panel, settings.enabled,
+    AddSwitch(panel, LinkGuarded(*this, settings.enabled, lock_),
               "<name><img icon=enable> button</name> enables or disables the feature.");
 
     auto* const boxes = new TwLayoutTop(panel);
@@ -553,7 +553,7 @@ void ModulatorPages::AddPitchPage() {
                                     "<name>Auto-tune panel</name> contains the automatic tuner parameters. "
                                     "It corrects the pitch that was detected to the nearest note; the sound "
                                     "itself stays as it is.");
-    AddSwitch(tuner, modulator_.autoTuneEnabled,
+    AddSwitch(tuner, &modulator_.autoTuneEnabled,
               "<name><img icon=enable> button</name> enables or disables the auto-tuner.");
     AddGrid(tuner, 2);
     static constexpr Row Tuner[] = {

@@ -45,7 +45,7 @@ private:
     TwContainer* AddPage(const char* name, const char* help);
     TwPanel* AddPanel(TwControl* page, const char* name, const char* caption, const char* help);
     /// With a button that switches what lies in the panel.
-    template<class Switch> void AddSwitch(TwPanel* panel, Switch& on, const char* help);
+    void AddSwitch(TwPanel* panel, const TwLinkedValue<bool>& on, const char* help);
     void AddGrid(TwControl* parent, int controls);
     TwControlValue* AddValue(TwControl* parent, const Row& row);
     template<class Control>

@@ -46,6 +46,7 @@ protected:
         view = new ActivePresetsView(window, *plugin);
         window.OpenInside(1);
     }
+    ~ActivePresets() override { delete view; } // the window outlives the plug-in here
     /// Then everything is shown as the editor does it.
     template<class Action> void Do(const Action& action) {
         {
