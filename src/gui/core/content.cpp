@@ -68,7 +68,7 @@ struct Parts {
         if (IsSingleLine()) return MeasureText(Unlimited, TwTextSingleLine).x;
         int widest = 0, word = 0;
         for (int i = 0; i < content.text.Length(); ++i) {
-            word = content.text[i] <= u' ' ? 0 : word + font->GetAdvance(content.text[i]);
+            word = content.text[i] <= u' ' ? 0 : word + font->GetAdvance(GetCharacter(content.text, i));
             widest = std::max(widest, word);
         }
         return widest;

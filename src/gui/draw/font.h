@@ -5,6 +5,7 @@
 #include "gui/draw/alpha_mask.h"
 
 #include <array>
+#include <map>
 #include <memory>
 
 struct FT_FaceRec_;
@@ -28,6 +29,14 @@ protected:
     bool italic_ = false;
     bool bold_ = false;
 };
+
+/// What is drawn at a place of a text. A character beyond U+FFFF takes two places and is drawn at the second.
+template<class Text> char32_t GetCharacter(const Text& text, int index) {
+    const char32_t c = text[index];
+    if (c < 0xDC00 || c > 0xDFFF || index == 0) return c;
+    const char32_t first = text[index - 1];
+    return first >= 0xD800 && first <= 0xDBFF ? 0x10000 + ((first - 0xD800) << 10) + (c - 0xDC00) : c;
+}
 
 /// One character of a font at its size.
 struct TwGlyph {
@@ -74,8 +83,8 @@ public:
     uint32_t GetRevision() const { return face_ ? revision_ : 0; }
 
     /// Valid until the font's size, style or face changes.
-    const TwGlyph& GetGlyph(char16_t character);
-    int GetAdvance(char16_t character) { return GetGlyph(character).advanceX + extraSpacing_; }
+    const TwGlyph& GetGlyph(char32_t character);
+    int GetAdvance(char32_t character) { return GetGlyph(character).advanceX + extraSpacing_; }
 
     int GetTextWidth(const TwString& text);
     /// How many characters of the first line fit into a width, and how wide they are.
@@ -97,10 +106,10 @@ private:
 
     void ClearGlyphCache();
     template<class OpenFace> void Load(const OpenFace& open);
-    TwGlyph MakeGlyph(char16_t character);
+    TwGlyph MakeGlyph(char32_t character);
     TwGlyph RenderGlyph(uint32_t index) const;
     TwGlyph MakeBox() const;
-    TwFont* FindSubstitute(char16_t character);
+    TwFont* FindSubstitute(char32_t character);
 
     Face face_;
     double height_ = 0;
@@ -113,5 +122,6 @@ private:
 
     using Page = std::array<std::unique_ptr<TwGlyph>, 256>;
     std::array<std::unique_ptr<Page>, 256> glyphs_;
+    std::map<char32_t, TwGlyph> rareGlyphs_;           // those beyond U+FFFF
     std::vector<std::unique_ptr<TwFont>> substitutes_; // those that were needed, at the size of this font
 };

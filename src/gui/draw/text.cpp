@@ -82,7 +82,7 @@ TwTextLineIterator::Line TwTextLineIterator::BreakLine(int start) const {
             return line;
         }
         if (!IsDrawn(c)) continue;
-        const int advance = font_->GetAdvance(c);
+        const int advance = font_->GetAdvance(GetCharacter(text_, i));
         if (int64_t(line.width) + advance > room) {
             if (breakAt < 0) {
                 line.length = line.consumed = i - start;
@@ -105,7 +105,7 @@ TwTextLineIterator::Line TwTextLineIterator::MeasureSingleLine() const {
     Line line;
     line.endsParagraph = true;
     for (; line.length < text_.Length() && text_[line.length] != u'\n'; ++line.length)
-        if (IsDrawn(text_[line.length])) line.width += font_->GetAdvance(text_[line.length]);
+        if (IsDrawn(text_[line.length])) line.width += font_->GetAdvance(GetCharacter(text_, line.length));
     if (!text_.IsEmpty()) line.height = font_->GetLineHeight();
     if (line.length > 0 && text_[line.length - 1] <= u' ') --line.length;
     line.consumed = line.length;
@@ -122,7 +122,7 @@ void DrawLines(const TwPixels& target, TwTextLineIterator lines, TwVector2DT<int
         for (int i = line.start; i < line.start + line.length; ++i) {
             const char16_t c = lines.GetText()[i];
             if (!IsDrawn(c)) continue;
-            const TwGlyph& glyph = font.GetGlyph(c);
+            const TwGlyph& glyph = font.GetGlyph(GetCharacter(lines.GetText(), i));
             if (glyph.image) {
                 const int left = x + glyph.left, top = y + glyph.top;
                 RasterAlphaMask(

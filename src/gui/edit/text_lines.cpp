@@ -5,7 +5,10 @@
 
 namespace {
 
-int GetAdvance(TwFont& font, char16_t c) { return c >= u' ' || c == u'\t' ? font.GetAdvance(c) : 0; }
+int GetAdvance(TwFont& font, const TwString& text, int index) {
+    const char32_t c = GetCharacter(text, index);
+    return c >= u' ' || c == u'\t' ? font.GetAdvance(c) : 0;
+}
 
 } // namespace
 
@@ -18,7 +21,7 @@ void TwTextLines::Split() {
     int start = 0, width = 0;
     for (int i = 0; i < text_.Length(); ++i) {
         if (text_[i] != u'\n') {
-            width += GetAdvance(*font_, text_[i]);
+            width += GetAdvance(*font_, text_, i);
             widest_ = std::max(widest_, width);
             continue;
         }
@@ -41,23 +44,24 @@ void TwTextLines::Wrap(int width) {
             breakAt = -1;
             continue;
         }
-        const int advance = GetAdvance(*font_, c);
+        const int advance = GetAdvance(*font_, text_, i);
         if (IsSpace(c)) {
             breakAt = i;
             usedAtBreak = used + advance;
         }
         used += advance;
         if (breakAt == text_.Length() - 1) break; // the next line begins with the character behind it
+        const int cut = i - (GetCharacter(text_, i) > 0xFFFF); // not between the halves of a character
         // One pixel is left for the cursor.
-        while (used >= width && (breakAt >= 0 || i > start)) {
+        while (used >= width && (breakAt >= 0 || cut > start)) {
             if (breakAt >= 0) {
                 AddLine(start, breakAt);
                 start = breakAt + 1;
                 used -= usedAtBreak;
                 breakAt = -1;
             } else {
-                AddLine(start, i); // a word that is too long is cut
-                start = i;
+                AddLine(start, cut); // a word that is too long is cut
+                start = cut;
                 used = advance;
             }
         }
@@ -74,14 +78,14 @@ int TwTextLines::FindLine(int position) const {
 int TwTextLines::GetX(int position) const {
     int x = 0;
     for (int i = lines_[FindLine(position)].start; i < std::min(position, text_.Length()); ++i)
-        x += GetAdvance(*font_, text_[i]);
+        x += GetAdvance(*font_, text_, i);
     return x;
 }
 
 int TwTextLines::GetPositionAt(int line, int x) const {
     const Line& at = lines_[std::clamp(line, 0, int(lines_.size()) - 1)];
     int position = at.start;
-    while (position < at.GetEnd() && (x -= GetAdvance(*font_, text_[position])) >= 0) ++position;
+    while (position < at.GetEnd() && (x -= GetAdvance(*font_, text_, position)) >= 0) ++position;
     return position;
 }
 
@@ -92,15 +96,15 @@ int TwTextLines::MoveByLines(int position, int lines) const {
 
 int FindFirstVisible(const TwString& text, TwFont& font, int first, int cursor, int room) {
     int needed = cursor;
-    while (needed > first && (room -= font.GetAdvance(text[needed - 1])) >= 0) --needed;
+    while (needed > first && (room -= font.GetAdvance(GetCharacter(text, needed - 1))) >= 0) --needed;
     return needed;
 }
 
 int FindPosition(const TwString& text, TwFont& font, int first, int x) {
     if (x < 0) {
-        while (first > 0 && x < 0) x += font.GetAdvance(text[--first]);
+        while (first > 0 && x < 0) x += font.GetAdvance(GetCharacter(text, --first));
         return first;
     }
-    while (first < text.Length() && (x -= font.GetAdvance(text[first])) >= 0) ++first;
+    while (first < text.Length() && (x -= font.GetAdvance(GetCharacter(text, first))) >= 0) ++first;
     return first;
 }

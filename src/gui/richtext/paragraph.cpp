@@ -3,8 +3,8 @@
 
 namespace {
 
-bool IsStretchable(char16_t c) { return c == u' ' || c == u'\t'; }
-bool HasWidth(char16_t c) { return c >= u' ' || c == u'\t'; }
+bool IsStretchable(char32_t c) { return c == u' ' || c == u'\t'; }
+bool HasWidth(char32_t c) { return c >= u' ' || c == u'\t'; }
 
 TwFont& GetFont(const TwSTMLContext& context, const TwSTMLSpan& span) {
     return *context.drawer.GetStdFont(span.font == TwStdFont::OfControl ? context.font : span.font);
@@ -59,7 +59,7 @@ TwSTMLParagraph::Line TwSTMLParagraph::BreakLine(const TwSTMLContext& context, i
                 if (IsStretchable(c)) ++line.spaces;
             }
             if (HasWidth(c)) {
-                const int advance = font.GetAdvance(c);
+                const int advance = font.GetAdvance(GetCharacter(span.text, at.at));
                 line.wrapped = line.width + advance > width;
                 if (line.wrapped) return finish(at);
                 line.width += advance;
@@ -127,7 +127,8 @@ int TwSTMLParagraph::GetMinimalWidth(const TwSTMLContext& context) {
             word = LimitLength(int64_t(word) + span.object->GetOwnSize(context).x);
         } else if (!span.text.empty()) {
             TwFont& font = GetFont(context, span);
-            for (const char16_t c : span.text) {
+            for (int i = 0; i < int(span.text.size()); ++i) {
+                const char32_t c = GetCharacter(span.text, i);
                 word = c > u' ' ? LimitLength(int64_t(word) + font.GetAdvance(c)) : 0;
                 widest = std::max(widest, word);
             }
@@ -200,7 +201,8 @@ void TwSTMLParagraph::DrawLine(const TwSTMLContext& context, const Line& line, T
             Fade(span.color == TwStdColor(-1) ? context.color : drawer.GetStdColor(span.color), span.alpha);
         if (span.reversed != inverted) color = InvertBrightness(color);
         const int top = place.top + line.ascent - font.GetAscent();
-        for (const char16_t c : std::u16string_view(span.text).substr(at.at, count)) {
+        for (int i = at.at; i < at.at + count; ++i) {
+            const char32_t c = GetCharacter(span.text, i);
             if (!HasWidth(c)) {
                 x += gap;
                 continue;

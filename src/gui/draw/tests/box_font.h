@@ -7,7 +7,7 @@
 
 // A TrueType font whose characters are all boxes, so that tests know their pixels: at a size of 20 a space is
 // 5 pixels wide, any other character 10, of which the box fills the first 8, standing 10 pixels high on the
-// baseline. That lies 16 pixels below the top of a line of 20.
+// baseline. That lies 16 pixels below the top of a line of 20. It has ASCII and U+1F600.
 inline std::vector<uint8_t> MakeBoxFont(const std::string& family, const std::string& style,
                                         int styleFlags = 0) {
     using Bytes = std::vector<uint8_t>;
@@ -17,10 +17,11 @@ inline std::vector<uint8_t> MakeBoxFont(const std::string& family, const std::st
         return bytes;
     };
     const auto append = [](Bytes& to, const Bytes& what) { to.insert(to.end(), what.begin(), what.end()); };
-    constexpr int em = 1000, first = 32, characters = 95;
+    constexpr int em = 1000;
 
-    Bytes mapping = words({0, 1, 3, 1, 0, 12, 6, 10 + 2 * characters, 0, first, characters, 1});
-    for (int i = 1; i < characters; ++i) append(mapping, words({2}));
+    // From, to, glyph: the space, the rest of ASCII, and U+1F600.
+    const Bytes mapping = words({0, 1,  3, 10, 0, 12, 13, 0,   0, 16 + 3 * 12, 0, 0,      0, 3,      0, 32,
+                                 0, 32, 0, 1,  0, 33, 0,  126, 0, 2,           1, 0xF600, 1, 0xF600, 0, 2});
     const Bytes box = words({1, 0, 0, 400, 500, 3, 0, 0x0101, 0x0101, 0, 0, 400, 0, 0, 500, 0, -500});
 
     Bytes names = words({0, 2, 6 + 2 * 12});

@@ -91,9 +91,9 @@ TEST(Text, Drawing) {
     constexpr TwColor ink{10, 20, 30, 255};
     TwBitmap bitmap({60, 60}, false);
     TwDrawerToTwBitmap drawer(bitmap);
-    drawer.AlignedTextOut(&font, {3, 0, 59, 59}, "a b\nc", 0, ink, TwColorOp::Copy);
+    drawer.AlignedTextOut(&font, {3, 0, 59, 59}, u"a b\nc\U0001F600", 0, ink, TwColorOp::Copy);
     EXPECT_EQ(Boxes(bitmap, 15), "3 18 ");
-    EXPECT_EQ(Boxes(bitmap, 35), "3 ");
+    EXPECT_EQ(Boxes(bitmap, 35), "3 13 ");
     EXPECT_EQ(Boxes(bitmap, 16), "") << "below the baseline";
     EXPECT_EQ(Boxes(bitmap, 5), "") << "above the boxes";
     EXPECT_EQ(drawer.GetPixel({5, 10}), ink);
@@ -206,9 +206,10 @@ TEST(Font, ReadsAnyText) {
         // Nothing to borrow from on this machine.
     }
 
-    const char16_t pair[] = u"\U0001F600";
-    EXPECT_EQ(font.GetGlyph(pair[0]).advanceX, 0) << "one character, one box";
-    EXPECT_EQ(font.GetGlyph(pair[1]).advanceX, box.advanceX);
+    const TwString pair = u"a\U0010FFFF";
+    EXPECT_EQ(font.GetTextWidth(pair), 10 + box.advanceX) << "one character, one box";
+    EXPECT_EQ(font.GetTextWidth(u"\U0001F600"), 10);
+    EXPECT_EQ(font.GetTextWidth(u"\xDE00"), box.advanceX) << "half a character";
     EXPECT_EQ(font.GetGlyph(u'\u200E').advanceX, 0);
     EXPECT_EQ(font.GetGlyph(u'\t').advanceX, font.GetGlyph(u' ').advanceX);
 }

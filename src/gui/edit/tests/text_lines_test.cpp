@@ -45,9 +45,11 @@ TEST(TextLines, Break) {
         {"abcdefg h", 31, "0abc|3def|6g h"},
         {"a bcdef", 31, "0a|2bcd|5ef"},
         {"abc", 5, "0a|1b|2c"},
+        {"abc\U0001F600", 31, "0abc|3\U0001F600"},
+        {"\U0001F600\U0001F600", 5, "0\U0001F600|2\U0001F600"},
     };
     for (const auto& c : cases) {
-        const TwTextLines lines(TwString::Literal(c.text), font, c.width, c.width > 0);
+        const TwTextLines lines(TwString::FromUtf8(c.text), font, c.width, c.width > 0);
         EXPECT_EQ(Write(lines), c.lines) << c.text << " in " << c.width;
     }
     EXPECT_EQ(TwTextLines("ab\nabc\n", font, 0, false).GetWidest(), 30);
