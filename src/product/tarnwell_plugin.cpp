@@ -6,6 +6,7 @@
 #include "hosts/common/create_plugin.h"
 #include "plugin/frame/preferences.h"
 #include "plugin/modulation/driver_edit.h"
+#include "presets/tree.h"
 
 #include <algorithm>
 
@@ -144,16 +145,18 @@ void Product::RandomizeBank(TwMultiParameter& multiParameter, int bank) {
 void TwTarnwellAudioEffectPlugin::SetGainOfAllPresets(const std::function<void(int presetsDone)>& wait) {
     constexpr int Waits = 50;
     gainAveragingTime = 3.0;
-    const int count = presets.GetPresetCount();
-    for (int i = 0; i < count; ++i) {
-        if (!presets.LoadPresetAt(i)) continue;
+    const TwPresets before = presets.LoadPresets(); // others may add some meanwhile
+    int done = 0;
+    for (const TwXMLItem* preset : CollectPresets(*before)) {
+        if (!presets.ApplyPreset(*preset)) continue;
         { // it begins to listen anew
             const SettingsAccess access(*this, SettingsAccess::Changing);
             gainCompensation = true;
         }
-        for (int waited = 0; waited < Waits; ++waited) wait(i);
+        for (int waited = 0; waited < Waits; ++waited) wait(done);
         const double correction = GetGainCorrection();
-        if (correction > 0 && ApplyGainCorrection(correction)) presets.ReplaceCurrentPreset();
+        if (correction > 0 && ApplyGainCorrection(correction)) presets.ReplacePreset(*preset);
+        ++done;
     }
 }
 

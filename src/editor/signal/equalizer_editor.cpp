@@ -127,7 +127,8 @@ private:
             "with X.",
             "<control>Left mouse button double-click</control> enables or disables the point.",
             "<control>Mouse wheel</control> modifies a <i>point width</i>. Hold <control>Ctrl</control> for "
-            "more accuracy."};
+            "more accuracy.",
+            "<control>Right mouse button</control> can be used to change filter type of a band."};
         return lines;
     }
     Info GetInfo(const TwGraphEditor& editor) const override;
