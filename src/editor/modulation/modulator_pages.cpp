@@ -32,6 +32,41 @@ ModulatorPages::RMSLength& ModulatorPages::RMSLength::operator=(double value) {
     return *this;
 }
 
+/// A shape that hosts can automate. They hear of what the user changes, and the editor shows what they
+/// change.
+class ModulatorPages::HostShape final : public TwEventTarget {
+public:
+    HostShape(TwControl& editor, const std::vector<TwAutomationAdapter*>& adapters,
+              std::function<void()> show)
+        : adapters_(adapters), show_(std::move(show)) {
+        editor.OnNotify.Connect<&HostShape::OnEdited>(this);
+        for (TwAutomationAdapter* const adapter : adapters)
+            adapter->changed.Connect<&HostShape::OnAutomated>(this);
+        Update(false);
+    }
+    /// Only what has changed is sent: a track that records would get a lane for each.
+    void Update(bool send) {
+        size_t place = 0;
+        for (TwAutomationAdapter* const adapter : adapters_)
+            for (int i = 0; i < adapter->count; ++i, ++place) {
+                const double value = adapter->GetParameter(i);
+                if (place == known_.size()) known_.push_back(value);
+                if (std::exchange(known_[place], value) != value && send) adapter->SendAutomation(i);
+            }
+    }
+
+private:
+    void OnEdited(const TwOnNotifyParams&) { Update(true); }
+    void OnAutomated(const TwOnNotifyParams&) {
+        Update(false);
+        show_();
+    }
+
+    const std::vector<TwAutomationAdapter*>& adapters_;
+    const std::function<void()> show_;
+    std::vector<double> known_;
+};
+
 ModulatorPages::ModulatorPages(TwControl* parent, TwAudioEffectPluginToAudioPluginAdapter& frame,
                                TwLFO& modulator, TwValueControlKind kind)
     : TwContainer(parent, "CRight"), frame_(frame), modulator_(modulator),
@@ -59,6 +94,10 @@ ModulatorPages::ModulatorPages(TwControl* parent, TwAudioEffectPluginToAudioPlug
     AddRandomPage();
     AddPitchPage();
     tabs_->SetSelectedLink(&modulator.mode);
+    hostShapes_.push_back(std::make_unique<HostShape>(*generator_, modulator.generatorAdapters,
+                                                      [this] { generator_->Show(); }));
+    hostShapes_.push_back(std::make_unique<HostShape>(*envelope_, modulator.envelopeAdapters,
+                                                      [this] { envelope_->Actualise(); }));
     ShowSwitches();
 }
 
@@ -70,6 +109,7 @@ void ModulatorPages::Actualise() {
     tabs_->Actualise();
     generator_->Actualise();
     envelope_->Actualise();
+    for (const auto& shape : hostShapes_) shape->Update(false);
     for (TwControlValue* const value : values_) value->Actualise();
     ShowSwitches();
     Invalidate();

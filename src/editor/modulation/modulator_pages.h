@@ -84,6 +84,8 @@ private:
     TwLayoutSwitch* pages_;
     TwSignalGeneratorEditor* generator_;
     TwADSREditor* envelope_;
+    class HostShape;
+    std::vector<std::unique_ptr<HostShape>> hostShapes_;
     std::vector<TwControlValue*> values_;
     std::vector<TwControl*> free_;  // only without synchronization
     std::vector<TwControl*> gated_; // only for envelopes that begin with the level

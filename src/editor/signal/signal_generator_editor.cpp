@@ -254,6 +254,10 @@ void TwSignalGeneratorEditor::OnChanged(const TwOnNotifyParams&) {
 
 void TwSignalGeneratorEditor::Actualise() {
     generator_.Update();
+    Show();
+}
+
+void TwSignalGeneratorEditor::Show() {
     for (TwControlValue* value : values_) value->Actualise();
     ReadHarmonics();
     UpdateModeControls();

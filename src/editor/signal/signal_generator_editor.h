@@ -28,6 +28,8 @@ public:
     ~TwSignalGeneratorEditor() override;
 
     void Actualise();
+    /// The same, when the processing makes the shape anew by itself.
+    void Show();
     const HelpKind* GetHelpKind() const override;
 
     TwPresetManager presets;

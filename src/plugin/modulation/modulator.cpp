@@ -57,10 +57,10 @@ void TwLFO::CreateAdapters() {
     const auto add = [&](TwPluginParameter& record, uint32_t tag) {
         CreateCustomParameterAdapter(plugin, record, prefix, tag);
     };
-    const auto addSpecial = [&](std::unique_ptr<TwAutomationAdapter> adapter, uint32_t tag) {
+    const auto addSpecial = [&](auto& adapters, std::unique_ptr<TwAutomationAdapter> adapter, uint32_t tag) {
         adapter->prefix = prefix;
         adapter->tag = tag;
-        plugin.AddParameter(std::move(adapter));
+        adapters.push_back(plugin.AddParameter(std::move(adapter)));
     };
     for (int i = 0; i < Parameter::Count; ++i) {
         add(parameters[i], LFOParameters[i].tag);
@@ -73,10 +73,12 @@ void TwLFO::CreateAdapters() {
             for (const auto part :
                  {Shape::Shape, Shape::StepSequencer, Shape::StepShapes, Shape::Transformations})
                 addSpecial(
+                    generatorAdapters,
                     std::make_unique<Shape>(part, generator, TwSpecialAdapter::Place{"Shape", plugin.lockC}),
                     part == Shape::Shape ? 5 : 78);
         } else if (i == Parameter::EnvelopeIntervalSize) {
             addSpecial(
+                envelopeAdapters,
                 std::make_unique<TwADSRAdapter>(envelope, TwSpecialAdapter::Place{"Envelope", plugin.lockC}),
                 5);
         }

@@ -81,6 +81,7 @@ public:
 
     TwSignalGenerator generator;
     TwADSR envelope;
+    std::vector<TwAutomationAdapter*> generatorAdapters, envelopeAdapters; // what hosts see of these two
     TwAudioPluginHostSync sync;
     TwLFOFollower& GetFollower() { return *follower_; }
     /// Of the modulator's presets.

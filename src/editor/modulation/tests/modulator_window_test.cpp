@@ -73,4 +73,28 @@ TEST_F(ModulatorWindows, CarriesAModulatorToAnotherOne) {
     EXPECT_EQ(Find<TwTabSet>(other, "Mode").GetSelected(), TwLFO::Random);
 }
 
+TEST_F(ModulatorWindows, HostsAndTheEditorShareTheShape) {
+    struct Host : TwAudioPluginAdapter {
+        void SendAutomation(int index, double) override { heard.push_back(index); }
+        void SendBypass(bool) override {}
+        void GenerateMIDIEvent(int, const uint8_t*) override {}
+        void ReportLatency() override {}
+        bool ChangeEditorSize(int, int) override { return false; }
+        std::vector<int> heard;
+    } host;
+    plugin.adapter = &host;
+    auto& shape = Find<TwControlValue>(editor, "Shape");
+    const int index = modulator.generatorAdapters[0]->firstIndex;
+    Do([&] { shape.SetNormalized(0.5); });
+    gui.Pump();
+    EXPECT_EQ(host.heard, std::vector{index});
+
+    plugin.SetParameter(index, 1);
+    Do([&] { plugin.UpdateEditors(); });
+    gui.Pump();
+    EXPECT_EQ(shape.GetValue()->GetNormalized(), 1);
+    EXPECT_EQ(host.heard, std::vector{index}) << "what it has said itself";
+    plugin.adapter = nullptr;
+}
+
 } // namespace
