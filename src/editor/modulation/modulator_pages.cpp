@@ -134,7 +134,6 @@ TwContainer* ModulatorPages::AddPage(const char* name, const char* help) {
 }
 
 TwPanel* ModulatorPages::AddPanel(TwControl* page, const char* name, const char* caption, const char* help) {
-    if (!page->GetLayouts().empty()) new TwLayoutOccupyBorder(page, 0, 12, 0, 0);
     auto* const panel = new TwPanel(page, TwString::Literal(name));
     panel->SetCaption(Translate(TwString::Literal(caption)), TwCaptionType::Small);
     panel->SetHelpText(Translate(TwString::Literal(help)));
