@@ -59,7 +59,7 @@ comma := ,
 define checked # folder, sanitizers, program, seed
 	cmake -S . -B $(BUILD)-$(1) -G Ninja -DOMBREL_SANITIZE=$(2) -DCMAKE_BUILD_TYPE=Sanitized $(CMAKE_FLAGS)
 	cmake --build $(BUILD)-$(1) -j $(JOBS) --target $(3)
-	$(BUILD)-$(1)/stress/$(3) $(BUILD)-$(1)/Ombrel.vst3 $(MINUTES) $(4)
+	$(BUILD)-$(1)/stress/$(3) $(BUILD)-$(1)/stress/Ombrel.vst3 $(MINUTES) $(4)
 endef
 
 # Measures the speed of everything that matters for it.

@@ -1,12 +1,13 @@
 // Whether each block is done in time, in small blocks with all modulators on, while states are saved and
-// loaded beside it.
+// loaded beside it, and a knob is dragged in an open editor.
 //
-//     deadlines Ombrel.vst3 [BLOCKS [LATE]]
+//     deadlines stress/Ombrel.vst3 [BLOCKS [LATE]]
 //
 // Fails when more than LATE blocks, by default none, take longer than they sound. Whoever may not give
 // threads the priority of audio threads needs a processor that has nothing else to do. Blocks during which
 // the system gave the core to somebody else are counted apart.
 
+#include "monkey_plugin.h"
 #include "settings.h"
 #include "track.h"
 
@@ -59,13 +60,23 @@ int main(int count, char** arguments) {
     }
 
     std::atomic<bool> playing = true;
-    int saved = 0, loaded = 0;
+    int saved = 0, loaded = 0, moved = 0;
+    if (!plugin.openEditor(kDragsKnob, [](host::HostedPlugin::Size) {})) {
+        std::fprintf(stderr, "The plug-in opens no editor.\n");
+        return 1;
+    }
     std::thread window([&] {
         while (playing) {
             for (int i = 0; i < 10; ++i, ++saved) plugin.saveState();
             plugin.loadState(state);
             ++loaded;
-            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            // The new value is there with the next block.
+            for (double i = 0, before = plugin.parameter(0), now; i < 6; ++i, before = now) {
+                plugin.idleEditor();
+                std::this_thread::sleep_for(std::chrono::milliseconds(16));
+                now = plugin.parameter(0);
+                moved += now != before;
+            }
         }
     });
 
@@ -97,6 +108,7 @@ int main(int count, char** arguments) {
     }
     playing = false;
     window.join();
+    plugin.closeEditor();
     if (times.empty()) return 1;
 
     std::ranges::sort(times);
@@ -104,12 +116,13 @@ int main(int count, char** arguments) {
     std::printf(
         "%d blocks of %d samples at %g Hz, each %.0f us long; %d states saved and %d loaded meanwhile\n",
         blocks, kFrames, kRate, kLimit, saved, loaded);
-    std::printf("  %s an audio thread's priority\n", urgent ? "with" : "without");
+    std::printf("  a knob was moved %d times\n  %s an audio thread's priority\n", moved,
+                urgent ? "with" : "without");
     std::printf("  median    %8.1f us\n  99.99 %%   %8.1f us\n  longest   %8.1f us, %d were late\n",
                 part(0.5), part(0.9999), longest, late);
     std::printf(
         "Silent while settings were replaced: %d. Interrupted by other programs: %d, the longest took "
         "%.1f us.\n",
         silent, interrupted, longestInterrupted);
-    return late > lateAllowed;
+    return late > lateAllowed || moved == 0;
 }

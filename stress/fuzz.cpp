@@ -1,10 +1,10 @@
 // Damaged files, states and messages for everything that reads foreign data.
 //
-//     fuzz Ombrel.vst3 [MINUTES [FIRST]]
+//     fuzz stress/Ombrel.vst3 [MINUTES [FIRST]]
 //
-// Each run depends on its number only, so a failure comes back with `fuzz Ombrel.vst3 0 NUMBER`. Processes of
-// their own do the work, one for each core: this one tells which run has ended them, or when one does not
-// end. The sanitizers find what the runs do not look for themselves.
+// Each run depends on its number only, so a failure comes back with `fuzz stress/Ombrel.vst3 0 NUMBER`.
+// Processes of their own do the work, one for each core: this one tells which run has ended them, or when one
+// does not end. The sanitizers find what the runs do not look for themselves.
 
 #include "fuzzers.h"
 #include "platform/tests/test_folder.h"
@@ -41,13 +41,14 @@ private:
     const struct {
         const char* name;
         std::function<void(Random&)> run;
-    } kinds[6] = {
+    } kinds[7] = {
         {"documents", fuzzDocuments},
         {"media files", fuzzMediaFiles},
         {"states", [this](Random& random) { fuzzStates(plugin, random); }},
         {"presets", [this](Random& random) { fuzzPresets(plugin, random); }},
         {"preferences", [this](Random& random) { fuzzPreferences(plugin, random); }},
         {"MIDI", [this](Random& random) { fuzzMidi(plugin, random); }},
+        {"windows", [this](Random& random) { fuzzWindows(plugin, random); }},
     };
 };
 

@@ -1,4 +1,5 @@
 #include "fuzzers.h"
+#include "monkey_plugin.h"
 #include "settings.h"
 #include "track.h"
 
@@ -156,4 +157,22 @@ void fuzzMidi(const std::filesystem::path& plugin, Random& random) {
         }
     }
     check(track, random);
+}
+
+void fuzzWindows(const std::filesystem::path& plugin, Random& random) {
+    const UserData user;
+    Track track(plugin, anyInterface(random));
+    for (int i = 0; i < 3; ++i) {
+        Bytes settings = fullSettings(plugin);
+        if (i > 0) mutate(settings, random);
+        track.plugin->loadState(settings);
+        require(track.plugin->openEditor(kPlays + random() % 1'000'000, [](HostedPlugin::Size) {}),
+                "There is no editor.");
+        for (int k = 0; k < 150; ++k) {
+            track.plugin->idleEditor();
+            if (random() % 8 == 0) listen(track, random);
+        }
+        track.plugin->closeEditor();
+        check(track, random);
+    }
 }

@@ -16,3 +16,4 @@ void fuzzStates(const std::filesystem::path& plugin, Random& random);
 void fuzzPresets(const std::filesystem::path& plugin, Random& random);
 void fuzzPreferences(const std::filesystem::path& plugin, Random& random);
 void fuzzMidi(const std::filesystem::path& plugin, Random& random);
+void fuzzWindows(const std::filesystem::path& plugin, Random& random);

@@ -1,10 +1,14 @@
 // Sixteen plug-ins in one process, and all that hosts and their users do to them at once.
 //
-//     soak Ombrel.vst3 [MINUTES [SEED]]
+//     soak stress/Ombrel.vst3 [MINUTES [SEED]]
+//
+// Editors open and close meanwhile, and a monkey uses them: those of VST 3 on the host's own thread, those of
+// VST 2.4 on another one.
 //
 // Whatever happens, the output is finite. Where nothing happens that could silence it, it sounds. What was
 // saved can be loaded. And after each round, when all are closed, memory, threads and files are back.
 
+#include "monkey_plugin.h"
 #include "settings.h"
 #include "shared_library.h"
 #include "track.h"
@@ -71,7 +75,11 @@ struct Slot {
     int parameters = 0;
     Random random; // for the audio threads
 
-    // While it is calm, only things happen that must not be heard as a gap.
+    // Whoever holds this lock may call the editor. It is taken after the other one.
+    std::mutex editorLock;
+    bool hasEditor = false;
+
+    // Changed with both locks. While it is calm, only things happen that must not be heard as a gap.
     bool calm = false;
     int64_t calmFrames = 0, windowFrames = 0;
     float windowPeak = 0;
@@ -99,17 +107,23 @@ public:
                     if (const std::unique_lock turn(slots[next].lock, std::try_to_lock); turn)
                         play(slots[next]);
             });
-        while (Clock::now() < end && failures < 10) useWindow(slots[random() % kTracks]);
+        threads.emplace_back([&, dice = Random(random())]() mutable {
+            while (playing) useEditor(slots[1 + dice() % (kTracks / 2) * 2], dice);
+        });
+        while (Clock::now() < end && failures < 10) {
+            useHost(slots[random() % kTracks]);
+            useEditor(slots[random() % (kTracks / 2) * 2], random);
+        }
         playing = false;
         for (std::thread& thread : threads) thread.join();
     }
 
-    std::atomic<int64_t> blocks = 0;
+    std::atomic<int64_t> blocks = 0, pumps = 0;
     int saved = 0, loaded = 0;
 
 private:
     /// What the user and the host's own thread do, beside the sound.
-    void useWindow(Slot& slot) {
+    void useHost(Slot& slot) {
         HostedPlugin& instance = *slot.track->plugin;
         Bytes& state = states[random() % states.size()];
         switch (random() % (slot.calm ? 8 : 24)) {
@@ -142,12 +156,31 @@ private:
         }
     }
 
+    void useEditor(Slot& slot, Random& dice) {
+        const std::lock_guard turn(slot.editorLock);
+        if (slot.hasEditor && !chance(dice, 20)) {
+            for (int i = 0; i < 10; ++i, ++pumps) slot.track->plugin->idleEditor();
+        } else if (slot.hasEditor) {
+            closeEditor(slot);
+        } else if (chance(dice, 10)) {
+            const uint32_t user = slot.calm ? kLooks : kPlays + dice() % 1'000'000;
+            slot.hasEditor = slot.track->plugin->openEditor(user, [](HostedPlugin::Size) {});
+            if (!slot.hasEditor) fail("%s opens no editor.\n", name(slot).c_str());
+        }
+    }
+    static void closeEditor(Slot& slot) {
+        if (std::exchange(slot.hasEditor, false)) slot.track->plugin->closeEditor();
+    }
+
     template<class F> void withoutSound(Slot& slot, const F& call) {
         const std::lock_guard turn(slot.lock);
         call();
     }
 
     void open(Slot& slot) {
+        const std::lock_guard turn(slot.editorLock);
+        if (chance(random, 2)) closeEditor(slot); // not every host does that first
+        slot.hasEditor = false;
         slot.track.reset();
         slot.track = std::make_unique<Track>(plugin, slot.number % 2 ? Interface::vst2 : Interface::vst3);
         slot.parameters = int(slot.track->plugin->parameters().size());
@@ -164,6 +197,8 @@ private:
     }
 
     void beginCalm(Slot& slot) {
+        const std::lock_guard turn(slot.editorLock);
+        closeEditor(slot); // the next one is only looked at
         HostedPlugin& instance = *slot.track->plugin;
         // A host that renders waits for what notes and controllers have asked for.
         instance.quirks.live = false;
@@ -176,6 +211,7 @@ private:
     }
 
     void endCalm(Slot& slot) {
+        const std::lock_guard turn(slot.editorLock);
         if (slot.calmFrames > slot.track->sampleRate) slot.calm = false; // else nothing was heard yet
     }
 
@@ -287,11 +323,12 @@ int main(int count, char** arguments) {
     const auto start = Clock::now(), end = start + std::chrono::milliseconds(int64_t(minutes * 60'000));
     const auto round = std::min<Clock::duration>((end - start) / 4, std::chrono::seconds(30));
     std::optional<Resources> before;
+    int growing = 0; // for so many rounds
     for (int i = 1; Clock::now() < end && failures == 0; ++i) {
         auto song = std::make_unique<Song>(plugin, random());
         song->run(Clock::now() + round);
-        std::printf("Round %d: %lld blocks, %d states saved, %d loaded", i, (long long)song->blocks,
-                    song->saved, song->loaded);
+        std::printf("Round %d: %lld blocks, %lld looks of editors, %d states saved, %d loaded", i,
+                    (long long)song->blocks, (long long)song->pumps, song->saved, song->loaded);
         song.reset();
         const Resources now;
         std::printf("; %zu KB in use afterwards\n", now.memory >> 10);
@@ -299,7 +336,10 @@ int main(int count, char** arguments) {
         if (!before) before = now; // the first round fills what is kept for good
         if (now.threads != before->threads) fail("%ld threads are left.\n", now.threads - before->threads);
         if (now.files != before->files) fail("%ld files are open.\n", now.files - before->files);
-        if (now.memory > before->memory + 10'000) fail("%zu bytes are lost.\n", now.memory - before->memory);
+        // Windows also keep what is found later, such as fonts for rare characters.
+        growing = now.memory > before->memory + 10'000 ? growing + 1 : 0;
+        if (growing == 3) fail("More memory is in use after each round.\n");
+        before->memory = now.memory;
     }
     if (failures) std::printf("%d failures with seed %u\n", int(failures), seed);
     return failures != 0;

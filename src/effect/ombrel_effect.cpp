@@ -114,10 +114,13 @@ void OmbrelAudioEffectPlugin::Store(const TwStoreContext& context) {
         } else {
             bands.curves[i].Store(curve);
         }
-        curve.StoreFlag("Enabled", bands.curveEnabled[i], false, TwStoreContext::KeepMissing);
+        bool isEnabled = bands.curveEnabled[i];
+        curve.StoreFlag("Enabled", isEnabled, false, TwStoreContext::KeepMissing);
+        if (!context.saving) bands.curveEnabled[i] = isEnabled;
     }
-    context.StoreInt("SelectedEnvelope", selectedCurve, 0, TwStoreContext::KeepMissing);
-    selectedCurve = std::clamp(selectedCurve, 0, VocoderCurveCount - 1);
+    int32_t selected = selectedCurve;
+    context.StoreInt("SelectedEnvelope", selected, 0, TwStoreContext::KeepMissing);
+    if (!context.saving) selectedCurve = std::clamp(selected, 0, VocoderCurveCount - 1);
 
     const int bandCount = int(parameters[BandCount].value);
     {

@@ -6,7 +6,8 @@
 
 #include <utility>
 
-TwPresetManager::TwPresetManager(const TwString& name, TwPresetTarget target, int32_t& currentIndex)
+TwPresetManager::TwPresetManager(const TwString& name, TwPresetTarget target,
+                                 TwRelaxed<int32_t>& currentIndex)
     : name(name), target(std::move(target)), document(TwPresetDocument::Get(name)),
       currentIndex_(currentIndex) {}
 

@@ -3,6 +3,7 @@
 // window's content.
 #pragma once
 
+#include "core/relaxed.h"
 #include "io/store.h"
 #include "presets/document.h"
 
@@ -48,7 +49,7 @@ class TwPresetManager {
 public:
     /// `currentIndex` belongs to the object, which stores it with its settings: the position of the preset
     /// that was loaded last, or -1.
-    TwPresetManager(const TwString& name, TwPresetTarget target, int32_t& currentIndex);
+    TwPresetManager(const TwString& name, TwPresetTarget target, TwRelaxed<int32_t>& currentIndex);
     TwPresetManager(const TwPresetManager&) = delete;
     TwPresetManager& operator=(const TwPresetManager&) = delete;
 
@@ -90,10 +91,8 @@ public:
     int Randomize() { return Randomize(LoadPresets()); }
     int Randomize(const TwPresets& presets);
 
-    int GetCurrentIndex() const { return std::atomic_ref(currentIndex_).load(std::memory_order_relaxed); }
-    void SetCurrentIndex(int index) {
-        std::atomic_ref(currentIndex_).store(index, std::memory_order_relaxed);
-    }
+    int GetCurrentIndex() const { return currentIndex_; }
+    void SetCurrentIndex(int index) { currentIndex_ = index; }
     /// As "CurrentPresetIndex". Reading an item without it leaves the index as it is.
     void StoreCurrentPresetIndex(const TwStoreContext& context);
 
@@ -109,5 +108,5 @@ private:
     std::unique_ptr<TwXMLItem> MakePreset(const TwString& newName, const TwXMLItem* old);
     template<class F> bool ChangePreset(const F& change);
 
-    int32_t& currentIndex_;
+    TwRelaxed<int32_t>& currentIndex_;
 };

@@ -2,6 +2,7 @@
 // and in adsr.h an envelope that notes start and end.
 #pragma once
 
+#include "core/relaxed.h"
 #include "core/sync.h"
 #include "dsp/audiofile/audio_sample.h"
 #include "dsp/curves/envelope.h"
@@ -126,7 +127,7 @@ public:
     bool Save(TwXMLItem& item);
     /// Throws when a value cannot be read; those before it are loaded then.
     void Load(TwXMLItem& item);
-    int32_t currentPresetIndex = 0;
+    TwRelaxed<int32_t> currentPresetIndex = 0;
 
     /// Set by the owner when the period belongs to what another lock guards.
     TwSynchronizer* lock = &ownLock_;

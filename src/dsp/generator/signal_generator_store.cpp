@@ -129,7 +129,9 @@ void TwSignalGeneratorSettings::StoreHarmonics(const TwStoreContext& context) {
 
 /// The index lives on in documents for whoever keeps the presets.
 void TwSignalGenerator::StoreCurrentPresetIndex(const TwStoreContext& context) {
-    context.StoreInt("CurrentPresetIndex", currentPresetIndex, 0, KeepMissing);
+    int32_t index = currentPresetIndex;
+    context.StoreInt("CurrentPresetIndex", index, 0, KeepMissing);
+    if (!context.saving) currentPresetIndex = index;
 }
 
 // Reading and writing take their time, so they work on a copy of the settings.

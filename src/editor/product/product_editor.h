@@ -6,7 +6,7 @@
 
 /// The editor of the product: what the frame shows, a header, and a column with the settings "A" to "H" and
 /// all that is done with them.
-class ProductEditor final : public TwFrameEditor {
+class ProductEditor : public TwFrameEditor {
 public:
     ProductEditor(TwTarnwellAudioEffectPlugin& plugin, Gui::Connector connector)
         : TwFrameEditor(plugin, std::move(connector)), plugin_(plugin) {}

@@ -55,7 +55,7 @@ private:
     const Settings first_;
     const bool hasShapes_;
     int chosenShape_ = -1; // that steps get when they are drawn
-    int32_t currentPreset_ = 0;
+    TwRelaxed<int32_t> currentPreset_ = 0;
     Graph graph_{*this};
     TwGraphEditor* editor_;
     TwControlValue* count_;

@@ -2,6 +2,7 @@
 
 #include "effect/ombrel_effect.h"
 #include "gui/core/window.h"
+#include "plugin/ui_link.h"
 
 class EnvelopeSteps;
 class TwButton;
@@ -12,6 +13,10 @@ class BandCurvesWindow : public TwWindow {
 public:
     BandCurvesWindow(TwWindow& owner, OmbrelAudioEffectPlugin& effect);
     ~BandCurvesWindow() override;
+
+    void OnRefresh(const TwOnItemParams<uint32_t>& params) {
+        if (params.item & TwUILink::Layout) Actualise();
+    }
 
 private:
     /// The chosen one, as a control has it.

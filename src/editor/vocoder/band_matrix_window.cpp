@@ -8,6 +8,7 @@
 
 BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& effect)
     : TwWindow(owner, "VocoderBandMatrix", Translate("Band matrix")), effect_(effect),
+      count_(std::min(effect.GetBandCount(), 50)),
       presets_("OmbrelBandMatrix",
                {.save =
                     [&effect](TwXMLItem& preset) {
@@ -16,7 +17,6 @@ BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
                 .load = [this](TwXMLItem& preset) { return LoadPreset(preset); }},
                currentPreset_),
       presetBar_(*this, presets_) {
-    constexpr int MaxShown = 50;
     saveSubControlState = false;
     SetHelpText(Translate("<name>Band matrix</name> chooses which bands of the voice open which bands of the "
                           "synthesizer. On the diagonal each one opens its own, and words can be understood. "
@@ -31,20 +31,39 @@ BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
     reset->OnClick.Connect<&BandMatrixWindow::OnReset>(this);
     AddCaptionButton(std::move(reset));
 
-    const int count = std::min(effect.GetBandCount(), MaxShown);
-    grid_ = new TwCheckGrid(this, "Matrix", {count, count});
+    grid_ = new TwCheckGrid(this, "Matrix", {count_, count_});
     grid_->minimalClientSize = {456, 450};
     grid_->OnNotify.Connect<&BandMatrixWindow::OnGridChanged>(this);
-    for (int modulator = 0; modulator < count; ++modulator)
-        for (int carrier = 0; carrier < count; ++carrier)
-            grid_->BindCell({modulator, carrier}, &effect.bands.matrix[modulator][carrier]);
+    cells_.resize(size_t(count_) * count_);
+    for (int i = 0; i < std::ssize(cells_); ++i) grid_->BindCell({i / count_, i % count_}, &cells_[i]);
     SetClientControl(grid_);
+    Actualise();
+}
+
+void BandMatrixWindow::Actualise() {
+    {
+        const TwLockGuard guard(*effect_.lock);
+        for (int i = 0; i < std::ssize(cells_); ++i) cells_[i] = effect_.bands.matrix[i / count_][i % count_];
+    }
+    known_ = cells_;
+    grid_->Invalidate();
+}
+
+/// Only what the user has set: others may have come since.
+void BandMatrixWindow::OnGridChanged(const TwOnNotifyParams&) {
+    {
+        const TwLockGuard guard(*effect_.lock);
+        for (int i = 0; i < std::ssize(cells_); ++i)
+            if (cells_[i] != known_[i]) effect_.bands.matrix[i / count_][i % count_] = cells_[i];
+    }
+    effect_.Update();
+    Actualise();
 }
 
 bool BandMatrixWindow::LoadPreset(TwXMLItem& preset) {
     effect_.StoreMatrix({false, &preset});
     effect_.Update();
-    grid_->Invalidate();
+    Actualise();
     return true;
 }
 
@@ -56,6 +75,6 @@ void BandMatrixWindow::OnReset(const TwOnItemParams<TwCaptionButton*>&) {
             for (int carrier = 0; carrier < count; ++carrier)
                 effect_.bands.matrix[modulator][carrier] = modulator == carrier;
     }
-    grid_->Invalidate();
     effect_.Update();
+    Actualise();
 }

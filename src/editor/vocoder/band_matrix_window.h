@@ -3,6 +3,9 @@
 #include "effect/ombrel_effect.h"
 #include "gui/core/window.h"
 #include "gui/presets/preset_bar.h"
+#include "plugin/ui_link.h"
+
+#include <vector>
 
 class TwCheckGrid;
 
@@ -13,14 +16,23 @@ class BandMatrixWindow : public TwWindow {
 public:
     BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& effect);
 
+    void OnRefresh(const TwOnItemParams<uint32_t>& params) {
+        if (params.item & TwUILink::Layout) Actualise();
+    }
+
 private:
-    void OnGridChanged(const TwOnNotifyParams&) { effect_.Update(); }
+    void OnGridChanged(const TwOnNotifyParams&);
+    /// Shows what the effect has.
+    void Actualise();
     bool LoadPreset(TwXMLItem& preset);
     void OnReset(const TwOnItemParams<TwCaptionButton*>&);
 
     OmbrelAudioEffectPlugin& effect_;
-    int32_t currentPreset_ = 0;
+    const int count_; // of bands, each way
+    TwRelaxed<int32_t> currentPreset_ = 0;
     TwPresetManager presets_;
     TwPresetBar presetBar_;
     TwCheckGrid* grid_;
+    // By modulator band, then carrier band: what the grid shows, and what of that the effect had last.
+    std::vector<uint8_t> cells_, known_;
 };

@@ -62,21 +62,23 @@ void VocoderPanel::AddButtons(TwFrameEditor& editor) {
         row->AppendControl(button);
         editor.AddPicture(Translate(TwString::Literal(title)), build);
     };
-    TwWindow& owner = panel_.GetWindow();
+    const auto open = [&owner = panel_.GetWindow(), &editor, this]<class Window>(std::type_identity<Window>) {
+        auto window = std::make_unique<Window>(owner, effect_);
+        editor.Refresh.Connect<&Window::OnRefresh>(window.get());
+        return window;
+    };
     add("Matrix", "Matrix",
         "<name>Matrix button</name> displays a band matrix, which controls how each band affect each other. "
         "By default the graph is a diagonal line from top left to bottom right, which means that modulator "
         "band 1 affects carrier band 1, modulator band 2 affects carrier band 2 etc. However you may set "
         "this up differently and you may even let some carrier bands be affected multiple modulator bands, "
         "or none of them.",
-        "Band matrix", matrix_,
-        [&owner, this] { return std::make_unique<BandMatrixWindow>(owner, effect_); });
+        "Band matrix", matrix_, [open] { return open(std::type_identity<BandMatrixWindow>()); });
     add("Envelopes", "Graphs",
         "<name>Graphs button</name> displays a set of graphs, which you can use to control features of each "
         "band, such as the distribution of the bands along the frequency axis, resonances, dynamic "
         "properties etc.",
-        "Band graphs", curves_,
-        [&owner, this] { return std::make_unique<BandCurvesWindow>(owner, effect_); });
+        "Band graphs", curves_, [open] { return open(std::type_identity<BandCurvesWindow>()); });
 }
 
 void VocoderPanel::AddFreezeButton() {

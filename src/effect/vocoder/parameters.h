@@ -68,7 +68,8 @@ struct VocoderLevels {
           modulator[VocoderMaxChannels][VocoderMaxBands] = {};
 };
 
-/// What is set for each band. The gains may change at any time; everything else under the processing lock.
+/// What is set for each band. The gains and what is enabled may change at any time; everything else under the
+/// processing lock.
 struct VocoderBands {
     VocoderBands();
 
@@ -76,7 +77,7 @@ struct VocoderBands {
     void ResetCurve(int index);
 
     TwEnvelope curves[VocoderCurveCount];
-    bool curveEnabled[VocoderCurveCount] = {};
+    TwRelaxed<bool> curveEnabled[VocoderCurveCount];
     /// Square roots of the bands' gains, 0 to 2.
     TwRelaxed<double> eq[VocoderMaxBands];
     /// What the level detectors go on with in settings that are frozen, once for each new version.

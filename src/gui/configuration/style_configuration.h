@@ -53,7 +53,7 @@ private:
     std::optional<TwMemoryStream> definitionBefore_; // once another one has been loaded
     bool isApplied_ = false;
     TwColor colors_[ColorCount];
-    int32_t currentPreset_ = 0;
+    TwRelaxed<int32_t> currentPreset_ = 0;
     TwPresetManager presets_;
     std::optional<TwPresetBar> presetBar_;
     TwTasks tasks_;

@@ -24,7 +24,7 @@ private:
     void OnGraphChanged(const TwOnNotifyParams&) { Notify(); }
 
     TwGraphEditor* editor_;
-    int32_t currentPreset_ = 0;
+    TwRelaxed<int32_t> currentPreset_ = 0;
     TwPresetManager presets_;
     TwPresetBar presetBar_;
 };

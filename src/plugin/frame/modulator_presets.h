@@ -27,5 +27,5 @@ public:
 
 private:
     std::span<TwLFO, Count> modulators_;
-    int32_t currentIndex_ = 0;
+    TwRelaxed<int32_t> currentIndex_ = 0;
 };

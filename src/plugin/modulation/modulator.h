@@ -85,7 +85,7 @@ public:
     TwAudioPluginHostSync sync;
     TwLFOFollower& GetFollower() { return *follower_; }
     /// Of the modulator's presets.
-    int32_t currentPresetIndex = 0;
+    TwRelaxed<int32_t> currentPresetIndex = 0;
 
 private:
     void Restart() override;

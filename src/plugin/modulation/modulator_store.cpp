@@ -81,7 +81,7 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
     StoreEnum(context, "Mode", mode, TwVocabularyOf<ModeNames>, Normal);
     StoreFlag(context, "AutomationR", automationRead, false);
     StoreFlag(context, "AutomationW", automationWrite, false);
-    context.StoreInt("CurrentPresetIndex", currentPresetIndex, 0, TwStoreContext::KeepMissing);
+    StoreInt(context, "CurrentPresetIndex", currentPresetIndex, 0, TwStoreContext::KeepMissing);
 
     if (full) {
         step.Note(StoreTargets(context, {.backup = true}));

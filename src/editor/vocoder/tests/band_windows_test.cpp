@@ -74,6 +74,26 @@ TEST_F(BandWindows, CurvesAreEditedOneByOne) {
     EXPECT_TRUE(effect.bands.curveEnabled[AttackFactors]);
 }
 
+TEST_F(BandWindows, ShowWhatIsLoadedMeanwhile) {
+    BandMatrixWindow matrix(window, effect);
+    BandCurvesWindow curves(window, effect);
+    auto& grid = Find<TwCheckGrid>(matrix, "Matrix");
+    effect.bands.matrix[7][3] = 1;
+    effect.selectedCurve = AttackFactors;
+    effect.bands.curveEnabled[AttackFactors] = true;
+    effect.bands.curves[AttackFactors].points[0]->y = 2;
+    // An edit that comes first leaves alone what it does not concern.
+    Do([&] { grid.SetCell({2, 5}, true); });
+    EXPECT_EQ(effect.bands.matrix[7][3], 1);
+    EXPECT_EQ(effect.bands.matrix[2][5], 1);
+
+    const uint32_t layout = TwUILink::Layout;
+    matrix.OnRefresh({{nullptr, &window}, layout});
+    curves.OnRefresh({{nullptr, &window}, layout});
+    EXPECT_TRUE(Find<TwEnvelopeEditorControl>(curves, "Graphs").IsEnabled());
+    EXPECT_EQ(Find<TwEnvelopeEditorControl>(curves, "Graphs").GetEnvelope().points[0]->y, 2);
+}
+
 TEST_F(BandWindows, PresetsAreHeardAtOnce) {
     const TestFolder folder;
     setenv("XDG_DATA_HOME", folder.path.c_str(), 1);
