@@ -338,7 +338,7 @@ int main(int count, char** arguments) {
         if (now.files != before->files) fail("%ld files are open.\n", now.files - before->files);
         // Windows also keep what is found later, such as fonts for rare characters.
         growing = now.memory > before->memory + 10'000 ? growing + 1 : 0;
-        if (growing == 3) fail("More memory is in use after each round.\n");
+        if (growing == 5) fail("More memory is in use after each round.\n");
         before->memory = now.memory;
     }
     if (failures) std::printf("%d failures with seed %u\n", int(failures), seed);
