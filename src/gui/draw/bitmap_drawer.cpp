@@ -4,6 +4,7 @@
 #include "gui/draw/text.h"
 #include "gui/raster/blits.h"
 #include "gui/raster/lines.h"
+#include "gui/raster/shades.h"
 #include "gui/raster/shapes.h"
 
 namespace {
@@ -69,8 +70,7 @@ void TwDrawerToTwBitmap::AlignedTextOut(TwFont* font, TwRect rect, const TwStrin
     Framed("TwDrawerToTwBitmap::AlignedTextOut", [&] {
         const TwTextLineIterator lines(rect, text, *font, flags);
         if (font->GetLineHeight() > 10) {
-            const TwColor shadow{uint8_t(255 - color.blue), uint8_t(255 - color.green),
-                                 uint8_t(255 - color.red), uint8_t((color.alpha + 1) * opacity >> 8)};
+            const TwColor shadow = Fade(Complement(color), opacity);
             if (shadow.alpha) DrawLines(target_, lines, {1, 1}, shadow, op);
         }
         if (color.alpha) DrawLines(target_, lines, {}, color, op);

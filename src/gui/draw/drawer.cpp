@@ -1,5 +1,7 @@
 #include "gui/draw/drawer.h"
 
+#include "gui/raster/shades.h"
+
 #include <climits>
 
 namespace {
@@ -165,8 +167,7 @@ void DrawTinted(TwDrawer& drawer, const TwRect& dest, const TwBaseBitmap& image,
         mask = &extracted;
     }
     if (!mask) return;
-    tint.alpha = uint8_t((tint.alpha + 1) * alpha >> 8);
     TwBitmap shape;
-    mask->ToColoredBitmap(shape, tint);
+    mask->ToColoredBitmap(shape, Fade(tint, alpha));
     drawer.AlignedBitBlt(dest, shape, Whole(shape), fit, 255, op);
 }

@@ -1,6 +1,7 @@
 #include "gui/style/textured_style.h"
 
 #include "gui/core/window.h"
+#include "gui/raster/shades.h"
 
 #include <cmath>
 #include <numbers>
@@ -146,8 +147,7 @@ void TwTexturedStyle::DrawFrame(const TwFrameTextures& frame, const TwControl& c
     const TwWindow& window = control.GetWindow();
     if (control.GetControlType() != TwControlType::Window || &window != &control) return;
     if (!window.resizableX && !window.resizableY) return;
-    TwColor color = drawer.GetStdColor(TwStdColor::Shape);
-    color.alpha = uint8_t((color.alpha + 1) * 180 >> 8);
+    const TwColor color = ::Fade(drawer.GetStdColor(TwStdColor::Shape), 180);
     const Size corner{control.GetSize().x - 3, control.GetSize().y - 3};
     const Size grip[] = {{corner.x - 4, corner.y}, corner, {corner.x, corner.y - 4}};
     drawer.FillPolygon(grip, color, Alphablend);
