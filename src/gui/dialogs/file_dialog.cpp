@@ -15,6 +15,11 @@ namespace {
 
 constexpr uint8_t Beside = TwTextMiddle | TwTextSingleLine;
 
+/// Users may also type a whole path.
+TwString Locate(const TwString& folder, const TwString& typed) {
+    return typed[0] == u'/' ? typed : CombinePaths(folder, typed);
+}
+
 } // namespace
 
 TwFileDialog::TwFileDialog(TwWindow& owner, const TwFileQuestion& question)
@@ -120,8 +125,7 @@ TwString TwFileDialog::GetFileName() const {
 
 TwString TwFileDialog::GetFilePath() const {
     const TwString name = GetFileName();
-    const bool isWhole = name.Length() > 0 && name[0] == u'/';
-    return name.IsEmpty() || isWhole ? name : CombinePaths(selector_->GetDirectory(), name);
+    return name.IsEmpty() ? name : Locate(selector_->GetDirectory(), name);
 }
 
 void TwFileDialog::SetFileName(const TwString& name) {
@@ -148,8 +152,7 @@ void TwFileDialog::OnFileExecuted(const TwOnNotifyParams& params) {
 
 TwTask<> TwFileDialog::EnterPath() {
     const TwString text = path_->GetText();
-    const bool isWhole = text.Length() > 0 && text[0] == u'/';
-    if (!TwFile::IsDirectory(isWhole ? text : CombinePaths(selector_->GetRootPath(), text))) {
+    if (!TwFile::IsDirectory(Locate(selector_->GetRootPath(), text))) {
         co_await ShowError(*this, Translate("Sorry, this directory is not accessible."));
         co_return;
     }

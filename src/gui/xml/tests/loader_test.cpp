@@ -16,7 +16,8 @@ namespace {
 class Loader : public TestWindow {
 protected:
     Loader() { window.autoSaveState = false; }
-    void Load(const char* markup) {
+    void Load(const char* markup) { Load(window, markup); }
+    static void Load(TwWindow& window, const char* markup) {
         TwMemoryStream source;
         source.AttachExternal(markup, int(std::strlen(markup)));
         TwXMLItem element;
@@ -126,12 +127,8 @@ TEST_F(Loader, WindowsOpenInTheCenterUnlessToldOtherwise) {
     const Gui::Door door(gui);
     ASSERT_TRUE(window.OpenInside(1));
     const auto open = [&](const char* description) {
-        TwMemoryStream source;
-        source.AttachExternal(description, int(std::strlen(description)));
-        TwXMLItem element;
-        element.Parse(source);
         TwWindow dialog(window, {}, {});
-        LoadControlFromXml(dialog, element);
+        Load(dialog, description);
         EXPECT_TRUE(dialog.ShowWindow());
         return dialog.GetNative().GetPosition();
     };
