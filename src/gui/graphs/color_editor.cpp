@@ -195,7 +195,7 @@ void TwColorEditor::AddChannels() {
     }
     hex_ = new TwEdit(this, "hex", {}, true);
     hex_->OnEnter.Connect<&TwColorEditor::OnHexEntered>(this);
-    AddControlWithLabel(this, TextContent(TwString::Literal("Hex")), hex_);
+    AddControlWithLabel(this, TextContent("Hex"), hex_);
 }
 
 TwColor TwColorEditor::GetColor() const {

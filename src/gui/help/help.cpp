@@ -19,14 +19,15 @@
 namespace {
 
 // What the tags of help texts look like here.
-constexpr char TagSets[] = "<tagset name=\"name\"><b><cred></tagset><tagset "
-                           "name=\"shortcut\"><p><cgreen></tagset><tagset "
-                           "name=\"shortcutnop\"><cgreen></tagset><tagset "
-                           "name=\"control\"><cgreen></tagset><tagset "
-                           "name=\"value\"><cgreen></tagset><tagset "
-                           "name=\"reference\"><cred><i></tagset><tagset "
-                           "name=\"symbol\"><cgreen></tagset><tagset name=\"example\"><i></tagset><tagset "
-                           "name=\"range\"><cgreen></tagset>";
+constexpr char TagSets[] = "<tagset name=\"name\"><b><cred></tagset>"
+                           "<tagset name=\"shortcut\"><p><cgreen></tagset>"
+                           "<tagset name=\"shortcutnop\"><cgreen></tagset>"
+                           "<tagset name=\"control\"><cgreen></tagset>"
+                           "<tagset name=\"value\"><cgreen></tagset>"
+                           "<tagset name=\"reference\"><cred><i></tagset>"
+                           "<tagset name=\"symbol\"><cgreen></tagset>"
+                           "<tagset name=\"example\"><i></tagset>"
+                           "<tagset name=\"range\"><cgreen></tagset>";
 constexpr char ParagraphStart[] = "<justify>", ParagraphEnd[] = "</justify><p/>";
 constexpr char HeadingStart[] = "<center invert=1 singleline=1><l2>", HeadingEnd[] = "</l2></center>";
 

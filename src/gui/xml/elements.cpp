@@ -27,8 +27,6 @@ using namespace xml;
 
 namespace {
 
-TwContent EmptyText() { return TextContent({}); }
-
 // Making them.
 
 template<class T> TwLayout* MakeLayout(TwControl& parent) { return new T(&parent); }
@@ -36,7 +34,7 @@ template<class T> TwControl* Make(TwControl& parent, const TwString& name, const
     return new T(&parent, name);
 }
 template<class T> TwControl* MakeWithContent(TwControl& parent, const TwString& name, const TwXMLItem&) {
-    return new T(&parent, name, EmptyText());
+    return new T(&parent, name, TextContent({}));
 }
 
 template<class T>
@@ -74,7 +72,7 @@ void LoadButton(TwButton& button, const TwXMLItem& element) {
 }
 
 TwControl* MakeCheckBox(TwControl& parent, const TwString& name, const TwXMLItem& element) {
-    return new TwCheckBox(&parent, name, EmptyText(), GetNumber(element, "default", TwCheckBox::Off));
+    return new TwCheckBox(&parent, name, TextContent({}), GetNumber(element, "default", TwCheckBox::Off));
 }
 void LoadCheckBox(TwCheckBox& box, const TwXMLItem& element) {
     LoadContent(box, element);
@@ -362,14 +360,11 @@ constexpr Element Elements[] = {
 } // namespace
 
 const Element* xml::FindElement(const TwString& name) {
-    const auto find = [&](std::span<const Element> elements) -> const Element* {
-        const auto found = std::ranges::find_if(elements, [&](const Element& element) {
-            return CompareNoCase(TwString::Literal(element.name), name) == 0;
-        });
-        return found == elements.end() ? nullptr : &*found;
-    };
-    const Element* const found = find(Elements);
-    return found ? found : find(GetAddedElements());
+    using Table = std::span<const Element>;
+    for (const Table table : {Table(Elements), Table(GetAddedElements())})
+        for (const Element& element : table)
+            if (CompareNoCase(TwString::Literal(element.name), name) == 0) return &element;
+    return nullptr;
 }
 
 void xml::AddElement(const Element& element) {

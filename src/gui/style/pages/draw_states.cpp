@@ -70,8 +70,6 @@ Sample::Draw Text(const char* text, TwStdFont font = TwStdFont::Normal, uint8_t 
     };
 }
 
-TwContent Label(const char* text) { return TextContent(TwString::Literal(text)); }
-
 class Page {
 public:
     Page(TwWindow& window, double scale) : window_(window), scale_(scale) {}
@@ -94,16 +92,16 @@ public:
     void AddStates(double x) {
         constexpr double Width = 138;
         const bool isPressed = state & TwDrawPressed;
-        Put<TwButton>(x, 44, Width, 24, "", Label("Matrix"));
-        Put<TwButton>(x, 78, 62, 24, "", Label("Bypass")).SetControlType(TwControlType::CaptionButton);
+        Put<TwButton>(x, 44, Width, 24, "", TextContent("Matrix"));
+        Put<TwButton>(x, 78, 62, 24, "", TextContent("Bypass")).SetControlType(TwControlType::CaptionButton);
         TwButton& arrow = Put<TwButton>(x + 66, 78, 26, 24, "", IconContent(TwStdIcon::Left));
         arrow.SetControlType(TwControlType::CaptionButton);
         arrow.EditContent().hasBorders = true; // none
         AddTab(x, Width);
         TwCheckBoxGroup& modes = groups_.emplace_back();
         for (const int isOn : {0, 1}) {
-            Put<TwCheckBox>(x - 2, 148 + 26 * isOn, Width, 20, "", Label("LR encoding"), isOn);
-            modes.Add(Put<TwCheckBox>(x - 2, 204 + 26 * isOn, Width, 20, "", Label("Mode 1"), isOn));
+            Put<TwCheckBox>(x - 2, 148 + 26 * isOn, Width, 20, "", TextContent("LR encoding"), isOn);
+            modes.Add(Put<TwCheckBox>(x - 2, 204 + 26 * isOn, Width, 20, "", TextContent("Mode 1"), isOn));
         }
         Put<TwKnob>(x, 260, Width, 32, "", MakeNumber(isPressed ? 0.4 : -0.2, -1, PanParameterText))
             .SetLabel(TwContentData::FromText("Panorama", Centered));
@@ -127,7 +125,7 @@ public:
         TwListBox& list = Put<TwListBox>(x, 498, Width, 44, "");
         list.itemChecks = true;
         for (const int isOn : {0, 1}) {
-            list.AddItem(std::make_unique<TwListBoxItem>(Label("Ratio")));
+            list.AddItem(std::make_unique<TwListBoxItem>("Ratio"));
             list.SetItemCheck(isOn, isOn);
         }
         list.SetSelected(1);
@@ -138,7 +136,7 @@ public:
         Put<TwScrollBar>(x + 110, 670, 20, 71, "", true).SetRange({0, 100, 15, 35});
         Put<TwMultiLineEdit>(x, 750, Width, 48, "", "Talk to me.\nSing to me.");
         TwMenuBar& bar = Put<TwMenuBar>(x, 804, Width, 24, "");
-        for (const char* name : {"File", "Edit"}) bar.AddCommand(Label(name), 0);
+        for (const char* name : {"File", "Edit"}) bar.AddCommand(TextContent(TwString::Literal(name)), 0);
         if (isPressed) MoveMouse(bar, 5, 5);
     }
 
@@ -146,7 +144,7 @@ private:
     void AddTab(double x, double width) {
         TwTabSet& tabs = Put<TwTabSet>(x, 112, width, 26, "", true);
         tabs.SetFont(TwStdFont::Large1);
-        tabs.AddTab(Label("Follower"));
+        tabs.AddTab(TextContent("Follower"));
         static int32_t none = -1;
         if (!(state & (TwDrawPressed | TwDrawFocused))) tabs.SetSelectedLink(&none);
         MoveMouse(tabs, 5, 5);
