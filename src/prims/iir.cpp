@@ -1,5 +1,7 @@
 #include "prims/iir.h"
 
+#include "prims/sections.h"
+
 #include <algorithm>
 #include <initializer_list>
 #include <new>
@@ -141,18 +143,11 @@ PrimsStatus processSections(const float* src, float* dst, int len, IirState* sta
 }
 
 template<class T> PrimsStatus processOrder(const float* src, float* dst, int len, IirState* state) {
-    const ptrdiff_t order = state->size;
-    const T *const b = state->taps<T>(), *const a = b + order;
-    T* const d = state->delays<T>();
-    if (order == 0 && float(b[0]) == 0) { // silence, whatever comes
+    const T* const taps = state->taps<T>();
+    if (state->size == 0 && float(taps[0]) == 0) // silence, whatever comes
         std::fill_n(dst, len, 0.0f);
-        return PrimsOk;
-    }
-    for (int i = 0; i < len; ++i) {
-        const T x = src[i], y = b[0] * x + d[0];
-        for (ptrdiff_t k = 1; k <= order; ++k) d[k - 1] = (b[k] * x - a[k] * y) + d[k];
-        dst[i] = float(y);
-    }
+    else
+        FilterElements(taps, state->size, state->delays<T>(), src, dst, len);
     return PrimsOk;
 }
 

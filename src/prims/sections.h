@@ -31,7 +31,8 @@ template<class V, class From, class T> void FilterElements(const V* taps, int or
                                                            V* unscaled = nullptr) {
     for (int i = 0; i < len; ++i) {
         const V x = V(src[i]), y = taps[0] * x + delays[0];
-        for (int k = 1; k <= order; ++k) delays[k - 1] = (taps[k] * x - taps[order + k] * y) + delays[k];
+        for (std::ptrdiff_t k = 1; k <= order; ++k)
+            delays[k - 1] = (taps[k] * x - taps[order + k] * y) + delays[k];
         StoreFiltered(dst[i], y, scale);
         if (unscaled) unscaled[i] = y;
     }
