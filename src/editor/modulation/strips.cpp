@@ -20,9 +20,17 @@ TwContent MakeText(const TwString& text, bool bold = false) {
     return content;
 }
 
+/// A button no wider than others of its height.
+TwButton* AddIconButton(TwControl* parent, const char* name, TwStdIcon icon) {
+    TwContent content = IconContent(icon);
+    content->hasBorders = true;
+    content->borderX = content->borderY = 0;
+    return new TwButton(parent, TwString::Literal(name), std::move(content));
+}
+
 /// Adds a button in the button, at its right end.
 TwButton* AddPencil(TwButton* button) {
-    auto* const pencil = new TwButton(button, "Menu", IconContent(TwStdIcon::Pencil));
+    TwButton* const pencil = AddIconButton(button, "Menu", TwStdIcon::Pencil);
     pencil->SetHelpText(Translate(
         "<name><img icon=Pencil> button</name> shows <reference>smart learn</reference> menu. You can also "
         "use right mouse button. In smart learn mode the modulator does not work and rather records your "
@@ -131,10 +139,11 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, Frame& frame, const Modulation
         (new TwLayoutLeft(item.button))->AppendControl(item.box);
         TwButton* const pencil = AddPencil(item.button);
         pencil->SetControlType(TwControlType::CaptionButton);
+        pencil->layoutBorder.y = 3; // as far from the edges above and below as from the right one
         pencil->OnClick.Connect<&Item::OnMenu>(&item);
         pencil->OnRightClick.Connect<&Item::OnMenu>(&item);
     }
-    auto* const menu = new TwButton(this, "LFOMenu", IconContent(TwStdIcon::Process));
+    TwButton* const menu = AddIconButton(this, "LFOMenu", TwStdIcon::Process);
     menu->layoutRatio.x = 0;
     menu->SetHelpText(
         Translate("<name><img icon=process> button</name> displays additional menu containing features "
@@ -254,6 +263,7 @@ MultiParameterStrip::MultiParameterStrip(TwControl* parent, Frame& frame, const 
         pencil->OnRightClick.Connect<&Item::OnMenu>(&item);
 
         auto* const editors = new TwContainer(item.button, "Editors");
+        editors->layoutBorder.x = 4;
         (new TwLayoutBottom(item.button))->AppendControl(editors);
         auto* const tracker = new TwTracker(editors, "value", item.controls.CreateValue());
         tracker->layoutRatio.y = 100;
