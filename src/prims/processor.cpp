@@ -149,6 +149,8 @@ void PrimsGetCpuInfo(PrimsCpuInfo* info, PrimsCpuidCall cpuid) {
         return int32_t(word >> shift & ((1u << bits) - 1));
     };
     const uint32_t eax = leaf1[0], ecx = leaf1[2], edx = leaf1[3];
+    const uint64_t features = PrimsFeaturesOf(cpuid, false);
+    const auto has = [features](PrimsFeature feature) { return int32_t((features & feature) != 0); };
     *info = {
         .family = field(eax, 8, 4),
         .stepping = field(eax, 0, 4),
@@ -157,21 +159,21 @@ void PrimsGetCpuInfo(PrimsCpuInfo* info, PrimsCpuidCall cpuid) {
         .featureBits = int32_t(edx),
         .cacheBitsLow = int32_t(leaf2[0]),
         .cacheBitsHigh = int32_t(leaf2[3]),
-        .mmx = field(edx, 23, 1),
+        .mmx = has(PrimsMmx),
         .unused = info->unused,
-        .sse = field(edx, 25, 1),
-        .sse2 = field(edx, 26, 1),
+        .sse = has(PrimsSse),
+        .sse2 = has(PrimsSse2),
         .hyperThreading = PrimsHasHyperThreading(cpuid),
-        .sse3 = field(ecx, 0, 1),
+        .sse3 = has(PrimsSse3),
         .longMode = PrimsHasLongMode(cpuid),
-        .ssse3 = field(ecx, 9, 1),
+        .ssse3 = has(PrimsSsse3),
         .coresPerPackage = PrimsCoresPerPackage(cpuid),
-        .sse41 = field(ecx, 19, 1),
-        .sse42 = field(ecx, 20, 1),
+        .sse41 = has(PrimsSse41),
+        .sse42 = has(PrimsSse42),
         .extendedFamily = field(eax, 20, 8),
         .extendedModel = field(eax, 16, 4),
-        .movbe = field(ecx, 22, 1),
-        .avx = field(ecx, 28, 1),
+        .movbe = has(PrimsMovbe),
+        .avx = has(PrimsAvx),
         .osxsave = field(ecx, 27, 1),
     };
 }
