@@ -1,7 +1,7 @@
 #include "gui/configuration/style_configuration.h"
 
 #include "gui/controls/button.h"
-#include "gui/core/tests/test_window.h"
+#include "gui/core/tests/dialog_test.h"
 #include "gui/graphs/color_button.h"
 #include "module/module.h"
 #include "platform/tests/test_folder.h"
@@ -10,15 +10,13 @@
 
 namespace {
 
-class StyleConfiguration : public TestWindow {
+class StyleConfiguration : public DialogTest {
 protected:
     StyleConfiguration() {
         setenv("XDG_DATA_HOME", folder.path.c_str(), 1);
         module.emplace();
-        gui.Connect();
+        OpenWindow();
         const Gui::Door door(gui);
-        window.minimalClientSize = {300, 200};
-        window.OpenInside(1);
         chooser.emplace(window, style);
         chooser->Show();
     }
@@ -28,30 +26,12 @@ protected:
         const Gui::Door door(gui);
         Find<TwButton>(*chooser, button).Click();
     }
-    /// Into the window in front.
-    void Enter(const std::string& text) {
-        for (const char letter : text) display.Type(char16_t(letter), display.GetWindowCount() - 1);
-        gui.Pump();
-        Press(TwKeyReturn);
-    }
-    void Press(uint32_t key) {
-        for (const auto type : {TwSystemEvent::KeyDown, TwSystemEvent::KeyUp}) {
-            TwSystemEvent event;
-            event.type = type;
-            event.key = key;
-            display.Send(event, display.GetWindowCount() - 1);
-        }
-        gui.Pump();
-    }
     void Choose(int index, TwColor color) {
         const Gui::Door door(gui);
         auto& button =
             Find<TwColorSelectButton>(*chooser, ("maincoloreditor" + std::to_string(index)).c_str());
         button.SetColorLink(color);
         button.Notify();
-    }
-    std::string GetFrontTitle() {
-        return display.GetWindow(display.GetWindowCount() - 1).request.title.ToUtf8();
     }
 
     TestFolder folder, definitions;
@@ -66,7 +46,8 @@ TEST_F(StyleConfiguration, SavesAndLoadsDefinitionsUntilCancelTakesAllBack) {
     EXPECT_EQ(style.GetMainColor(1), blue);
     const std::string file = definitions / "blue";
     Click("savedef");
-    Enter(file);
+    Type(file);
+    Press(TwKeyReturn);
     Choose(1, red);
     EXPECT_EQ(style.GetMainColor(1), red);
     const auto load = [&] { // the only file of the folder, which the dialog remembers
@@ -79,7 +60,7 @@ TEST_F(StyleConfiguration, SavesAndLoadsDefinitionsUntilCancelTakesAllBack) {
 
     writeTestFile(file + ".twrf", readTestFile(file + ".twrf").substr(0, 5000));
     load();
-    EXPECT_EQ(GetFrontTitle(), "Error");
+    EXPECT_EQ(GetTitle(), "Error");
     Press(TwKeyReturn);
     EXPECT_EQ(style.GetMainColor(1), blue);
 

@@ -2,7 +2,7 @@
 
 #include "core/file.h"
 #include "gui/controls/button.h"
-#include "gui/core/tests/test_window.h"
+#include "gui/core/tests/dialog_test.h"
 #include "gui/dialogs/file_selector.h"
 #include "gui/edit/edit.h"
 #include "io/save_file.h"
@@ -29,15 +29,12 @@ TEST(FileChoice, ExtensionThatGoesWithoutSayingIsNotTyped) {
     EXPECT_FALSE(many.HasSingleExtension());
 }
 
-class FileDialogs : public TestWindow {
+class FileDialogs : public DialogTest {
 protected:
     FileDialogs() {
         for (const char* folder : {"Ballads/Slow", "Choirs"}) TwFile::CreatePath(At(folder));
         for (const char* file : {"Robot.vcp", "Whisper.vcp", "notes.txt"}) Write(file);
-        gui.Connect();
-        window.minimalClientSize = {300, 200};
-        const Gui::Door door(gui);
-        window.OpenInside(1);
+        OpenWindow();
     }
     ~FileDialogs() override { TwFile::ForEachFile(root, TwFile::DeleteFileOrDirectory); }
 
@@ -55,19 +52,6 @@ protected:
             test.answer = path ? *path : TwString("canceled");
         }(*this, saves));
     }
-    void Press(uint32_t key) {
-        TwSystemEvent event;
-        event.key = key;
-        for (const auto type : {TwSystemEvent::KeyDown, TwSystemEvent::KeyUp}) {
-            event.type = type;
-            display.Send(event, display.GetWindowCount() - 1);
-        }
-        gui.Pump();
-    }
-    void Type(const char* text) {
-        for (; *text; ++text) display.Type(char16_t(*text), display.GetWindowCount() - 1);
-        gui.Pump();
-    }
     static TwControl* Find(TwControl& parent, const TwString& name) {
         if (parent.GetName() == name) return &parent;
         for (TwControl* child : parent.GetChildren())
@@ -78,7 +62,6 @@ protected:
         const Gui::Door door(gui);
         static_cast<TwButton*>(Find(parent, TwString::Literal(button)))->Click();
     }
-    std::string GetTitle() { return display.GetWindow(display.GetWindowCount() - 1).request.title.ToUtf8(); }
 
     const TwString root = CombinePaths(TwFile::GetSystemPath(TwFile::TempPath),
                                        TwString::Literal("file_dialog_test_") +

@@ -1,30 +1,16 @@
 #include "gui/dialogs/message_dialog.h"
 
 #include "core/exception.h"
-#include "gui/core/tests/test_window.h"
+#include "gui/core/tests/dialog_test.h"
 #include "gui/edit/edit.h"
 #include "gui/edit/keyboard.h"
 #include "gui/system/clipboard.h"
 
 namespace {
 
-class Messages : public TestWindow {
+class Messages : public DialogTest {
 protected:
-    Messages() {
-        gui.Connect();
-        window.minimalClientSize = {300, 200};
-        const Gui::Door door(gui);
-        window.OpenInside(1);
-    }
-    void Press(uint32_t key) {
-        TwSystemEvent event;
-        event.key = key;
-        for (const auto type : {TwSystemEvent::KeyDown, TwSystemEvent::KeyUp}) {
-            event.type = type;
-            display.Send(event, display.GetWindowCount() - 1);
-        }
-        gui.Pump();
-    }
+    Messages() { OpenWindow(); }
     void Run(TwTask<> task) {
         const Gui::Door door(gui);
         tasks.Start(std::move(task));

@@ -2,7 +2,7 @@
 
 #include "core/exception.h"
 #include "core/thread.h"
-#include "gui/core/tests/test_window.h"
+#include "gui/core/tests/dialog_test.h"
 
 #include <atomic>
 
@@ -26,14 +26,9 @@ TEST(Progress, TimeFollowsFromWhatIsDone) {
               "Elapsed: 1 hours, 2 min\nEstimated: \nRemaining: ");
 }
 
-class LongWork : public TestWindow {
+class LongWork : public DialogTest {
 protected:
-    LongWork() {
-        gui.Connect();
-        window.minimalClientSize = {300, 200};
-        const Gui::Door door(gui);
-        window.OpenInside(1);
-    }
+    LongWork() { OpenWindow(); }
     ~LongWork() override { tasks.reset(); }
     void Start(std::function<void(TwProgress&)> run) {
         const Gui::Door door(gui);
@@ -46,15 +41,6 @@ protected:
                 test.outcome = exception.message.ToUtf8();
             }
         }(*this, std::move(run)));
-    }
-    void Press(uint32_t key) {
-        TwSystemEvent event;
-        event.key = key;
-        for (const auto type : {TwSystemEvent::KeyDown, TwSystemEvent::KeyUp}) {
-            event.type = type;
-            display.Send(event, display.GetWindowCount() - 1);
-        }
-        gui.Pump();
     }
     /// While the work goes on.
     template<class F> void PumpUntil(const F& isReached) {

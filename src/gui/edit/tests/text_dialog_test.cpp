@@ -1,19 +1,14 @@
 #include "gui/edit/text_dialog.h"
 
 #include "gui/controls/button.h"
-#include "gui/core/tests/test_window.h"
+#include "gui/core/tests/dialog_test.h"
 #include "gui/edit/keyboard.h"
 
 namespace {
 
-class TextDialogs : public TestWindow {
+class TextDialogs : public DialogTest {
 protected:
-    TextDialogs() {
-        gui.Connect();
-        window.minimalClientSize = {300, 200};
-        const Gui::Door door(gui);
-        window.OpenInside(1);
-    }
+    TextDialogs() { OpenWindow(); }
     void Ask(const TwTextQuestion& question) {
         answer = "waiting";
         const Gui::Door door(gui);
@@ -21,15 +16,6 @@ protected:
             const std::optional<TwString> text = co_await AskForText(test.window, question);
             test.answer = text ? text->ToUtf8() : "canceled";
         }(*this, question));
-    }
-    void Press(uint32_t key) {
-        TwSystemEvent event;
-        event.key = key;
-        for (const auto type : {TwSystemEvent::KeyDown, TwSystemEvent::KeyUp}) {
-            event.type = type;
-            display.Send(event, 1);
-        }
-        gui.Pump();
     }
     static TwControl* Find(TwControl& parent, const TwString& name) {
         if (parent.GetName() == name) return &parent;

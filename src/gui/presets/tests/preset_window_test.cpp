@@ -2,7 +2,7 @@
 
 #include "gui/controls/button.h"
 #include "gui/core/caption_button.h"
-#include "gui/core/tests/test_window.h"
+#include "gui/core/tests/dialog_test.h"
 #include "gui/edit/edit.h"
 #include "gui/items/list_box.h"
 #include "gui/items/tree.h"
@@ -14,14 +14,11 @@
 
 namespace {
 
-class PresetWindows : public TestWindow {
+class PresetWindows : public DialogTest {
 protected:
     PresetWindows() {
         setenv("XDG_DATA_HOME", folder.path.c_str(), 1);
-        gui.Connect();
-        window.minimalClientSize = {300, 200};
-        const Gui::Door door(gui);
-        window.OpenInside(1);
+        OpenWindow();
     }
     ~PresetWindows() override { unsetenv("XDG_DATA_HOME"); }
 
@@ -33,31 +30,17 @@ protected:
     void Open(TwPresetWindow& presets) {
         Do([&] { presets.ShowWindow(); });
     }
-    void Press(uint32_t key) {
-        TwSystemEvent event;
-        event.key = key;
-        for (const auto type : {TwSystemEvent::KeyDown, TwSystemEvent::KeyUp}) {
-            event.type = type;
-            display.Send(event, display.GetWindowCount() - 1);
-        }
-        gui.Pump();
-    }
-    void Type(const char* text) {
-        for (; *text; ++text) display.Type(char16_t(*text), display.GetWindowCount() - 1);
-        gui.Pump();
-    }
     // In the window that was opened last.
     void Click(const TwControl& control, const TwRect& area) {
         const TwVector2DT<int> corner = control.GetWindowOrigin();
         display.Click(corner.x + (area.left + area.right) / 2, corner.y + (area.top + area.bottom) / 2,
-                      display.GetWindowCount() - 1);
+                      GetFront());
         gui.Pump();
     }
     void Click(const TwControl& parent, const char* button) {
         const TwControl& control = Find<TwButton>(parent, button);
         Click(control, control.GetBounds());
     }
-    std::string GetTitle() { return display.GetWindow(display.GetWindowCount() - 1).request.title.ToUtf8(); }
     void Wait() {
         display.time += 100;
         gui.Pump();
@@ -188,7 +171,7 @@ TEST_F(PresetWindows, FoldersTravelThroughFiles) {
 
     Click(folders, "export");
     EXPECT_EQ(GetTitle(), "Export preset directory");
-    Type(file.c_str());
+    Type(file);
     Press(TwKeyReturn);
     ASSERT_TRUE(std::filesystem::exists(file + ".twpresets"));
 
