@@ -52,15 +52,9 @@ protected:
             test.answer = path ? *path : TwString("canceled");
         }(*this, saves));
     }
-    static TwControl* Find(TwControl& parent, const TwString& name) {
-        if (parent.GetName() == name) return &parent;
-        for (TwControl* child : parent.GetChildren())
-            if (TwControl* const found = Find(*child, name)) return found;
-        return nullptr;
-    }
     void Click(TwControl& parent, const char* button) {
         const Gui::Door door(gui);
-        static_cast<TwButton*>(Find(parent, TwString::Literal(button)))->Click();
+        Find<TwButton>(parent, button).Click();
     }
 
     const TwString root = CombinePaths(TwFile::GetSystemPath(TwFile::TempPath),
@@ -113,8 +107,8 @@ TEST_F(FileDialogs, ClicksTakeTheNameAndDoubleClicksTheFile) {
         dialog.emplace(window, TwFileQuestion{.saves = true, .types = {{"Presets", "vcp"}}, .folder = root});
         dialog->Show([&](TwModalValue value) { result = value; });
     }
-    const auto& list = static_cast<TwFileListBox&>(*Find(*dialog, "FileList"));
-    const auto& name = static_cast<TwEdit&>(*Find(*dialog, "filename"));
+    const auto& list = Find<TwFileListBox>(*dialog, "FileList");
+    const auto& name = Find<TwEdit>(*dialog, "filename");
     const TwVector2DT<int> origin = list.GetWindowOrigin();
     const TwRect row = list.GetItemRect(0);
     const int x = origin.x + row.left + 5, y = origin.y + row.top + 5;
@@ -135,7 +129,7 @@ TEST_F(FileDialogs, TypedPathsLeadToFolders) {
     const Gui::Door door(gui);
     TwFileDialog dialog(window, {.saves = true, .folder = root});
     dialog.Show();
-    TwEdit& path = static_cast<TwEdit&>(*Find(dialog, "path"));
+    TwEdit& path = Find<TwEdit>(dialog, "path");
     EXPECT_EQ(path.GetText(), root);
     const auto enter = [&](const TwString& text) {
         path.ReplaceText(text);
@@ -179,8 +173,8 @@ TEST_F(FileDialogs, FoldersAreManaged) {
         dialog.emplace(window, TwFileQuestion{.saves = true, .folder = root});
         dialog->Show();
     }
-    TwControl& tree = *Find(*dialog, "DirectoryTree");
-    const TwEdit& path = static_cast<TwEdit&>(*Find(*dialog, "path"));
+    TwControl& tree = Find<TwControl>(*dialog, "DirectoryTree");
+    const TwEdit& path = Find<TwEdit>(*dialog, "path");
     Click(tree, "create");
     Type("  Duets ");
     Press(TwKeyReturn);
@@ -235,7 +229,7 @@ TEST_F(FileDialogs, FitSmallScreens) {
     TwFileDialog dialog(window, {.saves = true});
     dialog.Show();
     EXPECT_LE(dialog.GetSize().y, 480);
-    EXPECT_LT(Find(dialog, "ok")->GetRect().bottom, 480);
+    EXPECT_LT(Find<TwControl>(dialog, "ok").GetRect().bottom, 480);
 }
 
 TEST_F(FileDialogs, FilesAreManaged) {
@@ -245,7 +239,7 @@ TEST_F(FileDialogs, FilesAreManaged) {
         dialog.emplace(window, TwFileQuestion{.types = {{"Presets", "vcp"}}, .folder = root});
         dialog->Show();
     }
-    auto& list = static_cast<TwFileListBox&>(*Find(*dialog, "FileList"));
+    auto& list = Find<TwFileListBox>(*dialog, "FileList");
     Click(list, "rename");
     Type("Zebra");
     Press(TwKeyReturn);

@@ -17,12 +17,6 @@ protected:
             test.answer = text ? text->ToUtf8() : "canceled";
         }(*this, question));
     }
-    static TwControl* Find(TwControl& parent, const TwString& name) {
-        if (parent.GetName() == name) return &parent;
-        for (TwControl* child : parent.GetChildren())
-            if (TwControl* const found = Find(*child, name)) return found;
-        return nullptr;
-    }
 
     std::string answer;
     TwTasks tasks;
@@ -72,18 +66,18 @@ TEST_F(TextDialogs, KeysOnTheScreenType) {
     TwEditTextDialog dialog(window, {.text = "Live"});
     std::string accepted;
     dialog.Open([&](const TwString& text) { accepted = text.ToUtf8(); });
-    TwEdit& edit = static_cast<TwEdit&>(*Find(dialog, "Editor"));
+    TwEdit& edit = Find<TwEdit>(dialog, "Editor");
     const auto click = [&](std::initializer_list<const char*> names) {
         for (const char* name : names) {
-            static_cast<TwButton*>(Find(dialog, TwString::Literal(name)))->Click();
+            Find<TwButton>(dialog, name).Click();
             gui.events.ProcessEvents();
         }
     };
     click({"S", "O", ".", "Spacebar", "I", "T", "X", "Backspace"});
     EXPECT_EQ(edit.GetText().ToUtf8(), "So. It");
-    static_cast<TwCheckBox*>(Find(dialog, "CapsLock"))->Toggle();
+    Find<TwCheckBox>(dialog, "CapsLock").Toggle();
     click({"A", "B"});
-    static_cast<TwCheckBox*>(Find(dialog, "NoCapsLock"))->Toggle();
+    Find<TwCheckBox>(dialog, "NoCapsLock").Toggle();
     click({"C"});
     EXPECT_EQ(edit.GetText().ToUtf8(), "So. ItABc");
     click({"Enter"});
@@ -92,10 +86,10 @@ TEST_F(TextDialogs, KeysOnTheScreenType) {
 
 TEST_F(TextDialogs, NumbersGetTheirKeysOnly) {
     TwEditTextDialog dialog(window, {.filter = &TwCharFilter::IntegerFilter});
-    EXPECT_TRUE(Find(dialog, "7")->IsEnabled());
-    EXPECT_FALSE(Find(dialog, ".")->IsEnabled());
+    EXPECT_TRUE(Find<TwControl>(dialog, "7").IsEnabled());
+    EXPECT_FALSE(Find<TwControl>(dialog, ".").IsEnabled());
     for (const char* name : {"Q", "AutoCapsLock", "%", "Tab"})
-        EXPECT_FALSE(Find(dialog, TwString::Literal(name))) << name;
+        EXPECT_FALSE(FindControl<TwControl>(dialog, TwString::Literal(name))) << name;
 }
 
 } // namespace

@@ -24,17 +24,7 @@ protected:
         ASSERT_TRUE(element.Parse(source));
         LoadControlFromXml(window, element);
     }
-    template<class T = TwControl> T& Get(const char* name, TwControl* in = nullptr) {
-        T* const found = dynamic_cast<T*>(Find(in ? *in : window, TwString::Literal(name)));
-        EXPECT_TRUE(found) << name;
-        return *found;
-    }
-    static TwControl* Find(TwControl& control, const TwString& name) {
-        if (control.GetName() == name) return &control;
-        for (TwControl* child : control.GetChildren())
-            if (TwControl* const found = Find(*child, name)) return found;
-        return nullptr;
-    }
+    template<class T = TwControl> T& Get(const char* name) { return Find<T>(window, name); }
 };
 
 TEST_F(Loader, BuildsAWindowOfEverything) {
