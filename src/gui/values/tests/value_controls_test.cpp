@@ -1,4 +1,4 @@
-#include "gui/core/tests/test_window.h"
+#include "gui/core/tests/dialog_test.h"
 #include "gui/values/selector.h"
 #include "gui/values/value_kinds.h"
 #include "values/list_value.h"
@@ -8,7 +8,7 @@ namespace {
 
 using Event = TwSystemEvent;
 
-class ValueControls : public TestWindow {
+class ValueControls : public DialogTest {
 protected:
     static constexpr int Width = 200, Height = 40;
 
@@ -45,15 +45,6 @@ protected:
         event.wheel = wheel;
         display.time += 1000; // no double clicks
         display.Send(event);
-        gui.Pump();
-    }
-    void Press(uint32_t key, uint8_t state = 0) {
-        for (const auto type : {Event::KeyDown, Event::KeyUp}) {
-            Event event{type};
-            event.key = key;
-            event.state = state;
-            display.Send(event);
-        }
         gui.Pump();
     }
 
