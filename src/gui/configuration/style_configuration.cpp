@@ -1,6 +1,7 @@
 #include "gui/configuration/style_configuration.h"
 
 #include "core/exception.h"
+#include "core/formatter.h"
 #include "core/words.h"
 #include "gui/controls/button.h"
 #include "gui/core/grid_layout.h"
@@ -20,6 +21,12 @@
 namespace {
 
 TwString Indexed(const char* name, int index) { return TwString::Literal(name) + TwString::FromInt32(index); }
+
+/// Its steps are whole percents.
+struct SizeValue final : TwValueStepPercents {
+    using TwValueStepPercents::TwValueStepPercents;
+    TwString FormatValue() const override { return Format("{0.0}%", value.Get() * 100); }
+};
 
 TwContent ShowColorPreset(const TwXMLItem& preset, const TwControl& list) {
     constexpr int Count = TwBaseStyleConfiguration::ColorCount;
@@ -241,7 +248,7 @@ void TwTexturedStyleConfiguration::AddSizes() {
     panel->layoutRatio.y = 0;
     for (const auto& [label, name, scale] :
          {std::tuple("X", "resizex", &scaleX_), std::tuple("Y", "resizey", &scaleY_)}) {
-        auto value = std::make_unique<TwValueStepPercents>(scale, 0.8, 2.0, 0.1);
+        auto value = std::make_unique<SizeValue>(scale, 0.8, 2.0, 0.1);
         value->defaultValue = 1;
         auto* const tracker = new TwTracker(panel, TwString::Literal(name), std::move(value));
         tracker->layoutRatio.y = 0;
