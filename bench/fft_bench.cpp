@@ -1,12 +1,12 @@
 // The time of the real transform at the lengths that the product uses, beside FFTW's where that is installed.
 #include "prims/fft/fft.h"
+#include "timing.h"
 
 #ifdef HAVE_FFTW
 #include <fftw3.h>
 #endif
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <vector>
 
@@ -14,11 +14,7 @@ namespace {
 
 // The best of many short runs is what the processor can do while other programs keep quiet.
 template<class Run> void keepBest(double& microseconds, Run run) {
-    constexpr int turns = 16;
-    const auto start = std::chrono::steady_clock::now();
-    for (int i = 0; i < turns; ++i) run();
-    const std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - start;
-    microseconds = std::min(microseconds, time.count() / turns);
+    microseconds = std::min(microseconds, 1e6 * MeasureSeconds(16, run));
 }
 
 void measure(int order) {

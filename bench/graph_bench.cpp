@@ -12,23 +12,17 @@
 #include "gui/system/memory_display.h"
 #include "io/file_stream.h"
 #include "io/memory_stream.h"
+#include "timing.h"
 #include "values/units.h"
 
-#include <chrono>
 #include <cmath>
 #include <cstdio>
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
-
 template<class Call> void Measure(const char* what, int times, const Call& call) {
     std::vector<double> took; // the median: others use the processor, too
-    for (int i = 0; i < times; ++i) {
-        const auto start = Clock::now();
-        call(i);
-        took.push_back(std::chrono::duration<double, std::milli>(Clock::now() - start).count());
-    }
+    for (int i = 0; i < times; ++i) took.push_back(1e3 * MeasureSeconds(1, [&] { call(i); }));
     std::ranges::sort(took);
     std::printf("%-40s %8.4f ms, at most %8.4f\n", what, took[times / 2], took.back());
 }

@@ -3,10 +3,10 @@
 // the best of many short runs, so other programs hardly matter.
 
 #include "settings.h"
+#include "timing.h"
 #include "track.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 
 namespace {
@@ -17,12 +17,7 @@ constexpr int Frames = 512;
 /// Seconds.
 template<class F> double Measure(int runs, const F& call) {
     double best = 1e9;
-    for (int i = 0; i < runs; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        call();
-        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-        best = std::min(best, time.count());
-    }
+    for (int i = 0; i < runs; ++i) best = std::min(best, MeasureSeconds(1, call));
     return best;
 }
 

@@ -6,8 +6,8 @@
 #include "gui/raster/blits.h"
 #include "gui/raster/shapes.h"
 #include "io/resources.h"
+#include "timing.h"
 
-#include <chrono>
 #include <cstdio>
 #include <functional>
 #include <string>
@@ -67,12 +67,8 @@ void Compare(const std::string& name, int pixels, const std::function<void()>& o
     double best[2] = {1e9, 1e9};
     const int repeats = std::max(1, 1'000'000 / pixels);
     for (int round = 0; round < 300; ++round)
-        for (int side = 0; side < (theirs ? 2 : 1); ++side) {
-            const auto start = std::chrono::steady_clock::now();
-            for (int i = 0; i < repeats; ++i) (side ? theirs : ours)();
-            const std::chrono::duration<double, std::nano> time = std::chrono::steady_clock::now() - start;
-            best[side] = std::min(best[side], time.count() / repeats / pixels);
-        }
+        for (int side = 0; side < (theirs ? 2 : 1); ++side)
+            best[side] = std::min(best[side], 1e9 * MeasureSeconds(repeats, side ? theirs : ours) / pixels);
     std::printf("%-44s %6.2f", name.c_str(), best[0]);
     if (theirs) std::printf("  %6.2f  %5.2f", best[1], best[1] / best[0]);
     std::printf("\n");
@@ -121,12 +117,7 @@ void MeasureEditor() {
         }
     };
     double best = 1e9;
-    for (int round = 0; round < 100; ++round) {
-        const auto start = std::chrono::steady_clock::now();
-        paint();
-        const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
-        best = std::min(best, time.count());
-    }
+    for (int round = 0; round < 100; ++round) best = std::min(best, 1e3 * MeasureSeconds(1, paint));
     std::printf("editor of %d x %d with 200 controls: %.2f ms\n\n", Width, Height, best);
 }
 

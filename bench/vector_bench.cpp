@@ -3,9 +3,9 @@
 #include "prims/iir.h"
 #include "prims/processor.h"
 #include "prims/vector.h"
+#include "timing.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <vector>
 
@@ -15,15 +15,9 @@ constexpr int length = 512; // elements, about a block of sound
 
 // The best of many short runs is what the processor can do while other programs keep quiet.
 template<class Run> double nanoseconds(Run run) {
-    constexpr int turns = 64;
-    double best = 1e9;
-    for (int round = 0; round < 500; ++round) {
-        const auto start = std::chrono::steady_clock::now();
-        for (int i = 0; i < turns; ++i) run();
-        const std::chrono::duration<double, std::nano> time = std::chrono::steady_clock::now() - start;
-        best = std::min(best, time.count() / turns);
-    }
-    return best;
+    double best = 1;
+    for (int round = 0; round < 500; ++round) best = std::min(best, MeasureSeconds(64, run));
+    return 1e9 * best;
 }
 
 // Room for complex numbers. Ones stay finite whatever is done to them this often.

@@ -11,22 +11,16 @@
 #include "io/file_stream.h"
 #include "io/memory_stream.h"
 #include "io/xml.h"
+#include "timing.h"
 
-#include <chrono>
 #include <cstdio>
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
-
 template<class Call> void Measure(const char* what, int times, const Call& call) {
     call();
     std::vector<double> took; // the median: others use the processor, too
-    for (int i = 0; i < times; ++i) {
-        const auto start = Clock::now();
-        call();
-        took.push_back(std::chrono::duration<double, std::milli>(Clock::now() - start).count());
-    }
+    for (int i = 0; i < times; ++i) took.push_back(1e3 * MeasureSeconds(1, call));
     std::ranges::nth_element(took, took.begin() + times / 2);
     std::printf("%-40s %8.3f ms\n", what, took[times / 2]);
 }

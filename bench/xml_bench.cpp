@@ -2,9 +2,9 @@
 
 #include "io/memory_stream.h"
 #include "io/xml.h"
+#include "timing.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <string>
 #include <vector>
@@ -18,9 +18,7 @@
 namespace {
 
 template<class Function> double Milliseconds(const Function& function) {
-    const auto start = std::chrono::steady_clock::now();
-    function();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+    return 1e3 * MeasureSeconds(1, function);
 }
 
 double Median(std::vector<double> times) {
