@@ -1,5 +1,5 @@
-// The functions of vector.h, by name and parameters; all return a PrimsStatus. vector.h includes this list
-// once for each meaning that it gives to VECTOR_ENTRY. Alone it declares nothing.
+// The functions of vector.h, by name and parameters; all return a PrimsStatus. Whoever needs something for
+// each of them defines VECTOR_ENTRY and includes this list. Alone it declares nothing.
 #ifndef VECTOR_ENTRY
 #define VECTOR_ENTRY(name, ...)
 #endif

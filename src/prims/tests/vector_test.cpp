@@ -9,6 +9,7 @@
 #include <cstring>
 #include <limits>
 #include <numbers>
+#include <string_view>
 #include <tuple>
 #include <vector>
 #include <xmmintrin.h>
@@ -169,28 +170,13 @@ template<class... A> void expectChecks(PrimsStatus (*entry)(A...), int tooShort)
 }
 
 TEST_P(VectorTest, FaultyArgumentsAreToldAndNothingIsWritten) {
-    const auto expectAll = [](int tooShort, auto... bodies) {
-        int position = 0;
-        const auto one = [&](auto body) {
-            SCOPED_TRACE(testing::Message() << "entry " << position++);
-            expectChecks(vectorBodies[PrimsCpuLevel]->*body, tooShort);
-        };
-        (one(bodies), ...);
+    const auto expectEntry = [](const char* name, auto entry) {
+        SCOPED_TRACE(name);
+        for (const int tooShort : {0, -1}) expectChecks(entry, tooShort);
+        if (std::string_view(name).starts_with("Window")) expectChecks(entry, 2);
     };
-    using V = VectorBodies;
-    for (const int tooShort : {0, -1})
-        expectAll(tooShort, &V::VecZero_f32, &V::VecZero_f64, &V::VecSet_f32, &V::VecSet_f64, &V::VecCopy_f32,
-                  &V::VecCopy_f64, &V::VecMove_f32, &V::VecAddConst_f32, &V::VecAddConstInPlace_f32,
-                  &V::VecAddConstInPlace_f64, &V::VecMulConst_f64, &V::VecMulConstInPlace_f32,
-                  &V::VecMulConstInPlace_f64, &V::VecAdd_f32, &V::VecAddInPlace_f32, &V::VecSub_f32,
-                  &V::VecSubInPlace_f32, &V::VecAddProduct_f32, &V::VecSqr_f32, &V::VecSqr_f64,
-                  &V::VecSqrInPlace_f32, &V::VecSqrInPlace_f64, &V::VecAbs_f32, &V::VecAbsInPlace_f32,
-                  &V::VecFlip_f32, &V::VecFlipInPlace_f32, &V::VecConvertInt16_f32, &V::VecConvertInt32_f32,
-                  &V::VecClampBelowInPlace_f32, &V::VecClampBelowInPlace_f64, &V::VecClampAboveInPlace_f64,
-                  &V::VecMax_f32, &V::VecMin_f32, &V::VecMinMax_f32, &V::VecMaxWithIndex_f32,
-                  &V::VecMinWithIndex_f32, &V::VecDotProduct_f32, &V::VecMulComplex_f32,
-                  &V::VecMagnitudeComplex_f32, &V::VecPhaseComplex_f32);
-    expectAll(2, &V::WindowBartlettInPlace_f32, &V::WindowBlackmanInPlace_f32, &V::WindowHannInPlace_f32);
+#define VECTOR_ENTRY(name, ...) expectEntry(#name, vectorBodies[PrimsCpuLevel]->name);
+#include "prims/vector_entries.h"
 }
 
 TEST_P(VectorTest, NeutralConstantsKeepOrClearBits) {
