@@ -129,7 +129,10 @@ TwContainer* ModulatorPages::AddPage(const char* name, const char* help) {
     auto* const page = new TwContainer(scroller_->GetContainer(), TwString::Literal(name));
     page->SetHelpText(Translate(TwString::Literal(help)));
     pages_->AppendControl(page);
-    tabs_->AddTab(MakeLabel(name), page);
+    TwContent label = MakeLabel(name);
+    label->hasBorders = true; // of 0: tabs have margins, and more of them would widen the window
+    label->borderX = label->borderY = 0;
+    tabs_->AddTab(std::move(label), page);
     return page;
 }
 

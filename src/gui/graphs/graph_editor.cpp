@@ -82,6 +82,7 @@ void TwGraphEditor::AddGraph(TwGraph& graph, bool takeRange) {
     graph.editor_ = this;
     if (graph.hasOverlay) graph.overlay_ = new TwGraphOverlay(this, graph);
     graphs_.push_back(&graph);
+    ShowZoomers(); // before the first arrangement: hidden ones need no room
     Relayout();
 }
 
@@ -120,9 +121,13 @@ TwVector2DT<int> TwGraphEditor::GetContentDefaultSize() {
     return {least.x + 96, least.y + 96};
 }
 
-void TwGraphEditor::OnResized() {
+void TwGraphEditor::ShowZoomers() {
     zoomerX_->SetVisible(canZoomX);
     zoomerY_->SetVisible(canZoomY);
+}
+
+void TwGraphEditor::OnResized() {
+    ShowZoomers();
     TwControl::OnResized();
     const TwRect content = GetClientRect(), margins = GetMargins();
     plot_ = {content.left + margins.left, content.top + margins.top, content.right - margins.right,

@@ -81,6 +81,7 @@ private:
     // graph_editor.cpp
     TwRect GetMargins() const;
     TwVector2DT<int> GetLabelSpacing() const;
+    void ShowZoomers();
     void PrepareGraphs();
     void OnZoomChanged();
     void OnZoomerNotify(const TwOnNotifyParams&) { OnZoomChanged(); }

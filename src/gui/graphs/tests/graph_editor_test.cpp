@@ -122,6 +122,18 @@ TEST_F(GraphEditor, WithoutZoomItHasNoBars) {
     ExpectZoom({0, 1}, {0, 1});
 }
 
+TEST_F(GraphEditor, WithoutZoomItNeedsNoRoomForBars) {
+    TwBarGraph graph;
+    graph.Link(values, count);
+    TwWindow other(window, "Other", "Other");
+    auto* const plain = new TwGraphEditor(&other, "Graph");
+    plain->canZoomX = plain->canZoomY = false;
+    plain->AddGraph(graph, true);
+    other.SetClientControl(plain);
+    other.Arrange();
+    EXPECT_LT(plain->minimalSize.y, editor->minimalSize.y);
+}
+
 TEST_F(GraphEditor, SnapsToTheGridOfItsAxis) {
     EXPECT_EQ(editor->SnapX(0.43), 0.43);
     editor->axisX = TwAxis::Percents(0, 100, 50);
