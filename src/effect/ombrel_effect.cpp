@@ -3,6 +3,7 @@
 #include "effect/base/plugin_host.h"
 #include "effect/parameter_table.h"
 #include "io/store.h"
+#include "values/store_relaxed.h"
 
 #include <algorithm>
 #include <cstring>
@@ -114,9 +115,7 @@ void OmbrelAudioEffectPlugin::Store(const TwStoreContext& context) {
         } else {
             bands.curves[i].Store(curve);
         }
-        bool isEnabled = bands.curveEnabled[i];
-        curve.StoreFlag("Enabled", isEnabled, false, TwStoreContext::KeepMissing);
-        if (!context.saving) bands.curveEnabled[i] = isEnabled;
+        StoreFlag(curve, "Enabled", bands.curveEnabled[i], false, TwStoreContext::KeepMissing);
     }
     int32_t selected = selectedCurve;
     context.StoreInt("SelectedEnvelope", selected, 0, TwStoreContext::KeepMissing);

@@ -1,6 +1,7 @@
 #include "dsp/generator/signal_generator.h"
 #include "prims/sse.h"
 #include "values/enum.h"
+#include "values/store_relaxed.h"
 
 #include <algorithm>
 #include <cmath>
@@ -129,9 +130,7 @@ void TwSignalGeneratorSettings::StoreHarmonics(const TwStoreContext& context) {
 
 /// The index lives on in documents for whoever keeps the presets.
 void TwSignalGenerator::StoreCurrentPresetIndex(const TwStoreContext& context) {
-    int32_t index = currentPresetIndex;
-    context.StoreInt("CurrentPresetIndex", index, 0, KeepMissing);
-    if (!context.saving) currentPresetIndex = index;
+    StoreInt(context, "CurrentPresetIndex", currentPresetIndex, 0, KeepMissing);
 }
 
 // Reading and writing take their time, so they work on a copy of the settings.

@@ -45,40 +45,37 @@ VocoderPanel::VocoderPanel(TwPluginParameters& panel, OmbrelAudioEffectPlugin& e
 
 void VocoderPanel::AddButtons(TwFrameEditor& editor) {
     auto* const row = new TwLayoutTop(&panel_);
-    using Make = std::function<std::unique_ptr<TwWindow>()>;
-    const auto add = [&](const char* name, const char* text, const char* help, const char* title,
-                         std::unique_ptr<TwWindow>& window, const Make& make) {
+    const auto add = [&]<class Window>(std::type_identity<Window>, const char* name, const char* text,
+                                       const char* help, const char* title,
+                                       std::unique_ptr<TwWindow>& window) {
         auto* const button =
             new TwButton(&panel_, TwString::Literal(name),
                          TwContentData::FromText(Translate(TwString::Literal(text)),
                                                  TwTextCenter | TwTextMiddle | TwTextSingleLine));
         button->SetFont(TwStdFont::Large1);
         button->SetHelpText(Translate(TwString::Literal(help)));
-        const auto build = [&window, make] {
-            window = make();
+        const auto build = [this, &editor, &window] {
+            auto made = std::make_unique<Window>(panel_.GetWindow(), effect_);
+            editor.Refresh.Connect<&Window::OnRefresh>(made.get());
+            window = std::move(made);
             return window.get();
         };
         button->onClick = [build] { build()->ShowWindow(); };
         row->AppendControl(button);
         editor.AddPicture(Translate(TwString::Literal(title)), build);
     };
-    const auto open = [&owner = panel_.GetWindow(), &editor, this]<class Window>(std::type_identity<Window>) {
-        auto window = std::make_unique<Window>(owner, effect_);
-        editor.Refresh.Connect<&Window::OnRefresh>(window.get());
-        return window;
-    };
-    add("Matrix", "Matrix",
+    add(std::type_identity<BandMatrixWindow>(), "Matrix", "Matrix",
         "<name>Matrix button</name> displays a band matrix, which controls how each band affect each other. "
         "By default the graph is a diagonal line from top left to bottom right, which means that modulator "
         "band 1 affects carrier band 1, modulator band 2 affects carrier band 2 etc. However you may set "
         "this up differently and you may even let some carrier bands be affected multiple modulator bands, "
         "or none of them.",
-        "Band matrix", matrix_, [open] { return open(std::type_identity<BandMatrixWindow>()); });
-    add("Envelopes", "Graphs",
+        "Band matrix", matrix_);
+    add(std::type_identity<BandCurvesWindow>(), "Envelopes", "Graphs",
         "<name>Graphs button</name> displays a set of graphs, which you can use to control features of each "
         "band, such as the distribution of the bands along the frequency axis, resonances, dynamic "
         "properties etc.",
-        "Band graphs", curves_, [open] { return open(std::type_identity<BandCurvesWindow>()); });
+        "Band graphs", curves_);
 }
 
 void VocoderPanel::AddFreezeButton() {

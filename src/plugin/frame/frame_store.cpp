@@ -2,8 +2,8 @@
 #include "io/configuration.h"
 #include "io/hex_stream.h"
 #include "plugin/frame/frame.h"
-#include "plugin/modulation/store_relaxed.h"
 #include "presets/tree.h"
+#include "values/store_relaxed.h"
 
 #include <algorithm>
 #include <utility>

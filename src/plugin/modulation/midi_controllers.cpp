@@ -1,8 +1,8 @@
 #include "plugin/modulation/midi_controllers.h"
 
 #include "core/exception.h"
-#include "plugin/modulation/store_relaxed.h"
 #include "plugin/parameter_creation.h"
+#include "values/store_relaxed.h"
 
 #include <algorithm>
 #include <cmath>

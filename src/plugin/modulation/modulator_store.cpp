@@ -1,7 +1,7 @@
 #include "core/exception.h"
 #include "plugin/modulation/modulator.h"
 #include "plugin/modulation/modulator_follower.h"
-#include "plugin/modulation/store_relaxed.h"
+#include "values/store_relaxed.h"
 
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 #include "plugin/modulation/multiparameter.h"
-#include "plugin/modulation/store_relaxed.h"
+#include "values/store_relaxed.h"
 
 #include <algorithm>
 

@@ -1,6 +1,7 @@
 #include "core/tests/print.h"
 #include "core/thread.h"
 #include "io/configuration.h"
+#include "plugin/tests/silent_host.h"
 #include "product/settings_morph.h"
 #include "test_product.h"
 
@@ -221,12 +222,8 @@ TEST_F(Slots, RandomizingCanBeUndoneOnce) {
     plugin.midiControllers.AttachMIDIController(3);
     const std::string before = SaveState(plugin);
     using Randomness = TestProduct::Randomness;
-    struct Host : TwAudioPluginAdapter {
+    struct Host : SilentHost {
         void SendAutomation(int index, double value) override { heard[index] = value; }
-        void SendBypass(bool) override {}
-        void GenerateMIDIEvent(int, const uint8_t*) override {}
-        void ReportLatency() override {}
-        bool ChangeEditorSize(int, int) override { return false; }
         std::map<int, double> heard;
     } host;
     plugin.adapter = &host;

@@ -8,6 +8,7 @@
 #include "platform/tests/test_folder.h"
 #include "plugin/frame/driver_clipboard.h"
 #include "plugin/frame/preferences.h"
+#include "plugin/tests/silent_host.h"
 #include "presets/tree.h"
 
 #include <algorithm>
@@ -183,13 +184,10 @@ TEST_F(FrameTest, MetersShowWhatPasses) {
 }
 
 TEST_F(FrameTest, TellsTheHostOnceAndWithoutItsLocks) {
-    struct Host : TwAudioPluginAdapter {
+    struct Host : SilentHost {
         explicit Host(Frame& frame) : frame(frame) { frame.adapter = this; }
         void SendAutomation(int, double) override { Called(), ++values; }
-        void SendBypass(bool) override {}
-        void GenerateMIDIEvent(int, const uint8_t*) override {}
         void ReportLatency() override { Called(), ++latencies; }
-        bool ChangeEditorSize(int, int) override { return false; }
         /// The host may wait for another thread that wants the settings.
         void Called() {
             if (asked) return;

@@ -3,6 +3,7 @@
 #include "plugin/modulation/midi_controllers.h"
 #include "plugin/modulation/modulator.h"
 #include "plugin/parameter_creation.h"
+#include "plugin/tests/silent_host.h"
 
 #include <cmath>
 #include <functional>
@@ -124,12 +125,8 @@ public:
     std::function<void(int count)> onPiece;
     int time = 0;
     /// What the host hears.
-    struct Listener : TwAudioPluginAdapter {
+    struct Listener : SilentHost {
         void SendAutomation(int index, double value) override { sent.emplace_back(index, value); }
-        void SendBypass(bool) override {}
-        void GenerateMIDIEvent(int, const uint8_t*) override {}
-        void ReportLatency() override {}
-        bool ChangeEditorSize(int, int) override { return false; }
         std::vector<std::pair<int, double>> sent;
     } listener;
 };

@@ -12,9 +12,9 @@ inline void StoreEnum(const TwStoreContext& context, const TwString& name, TwRel
     if (!context.saving) choice = value;
 }
 inline void StoreFlag(const TwStoreContext& context, const TwString& key, TwRelaxed<bool>& on,
-                      bool defaultValue) {
+                      bool defaultValue, TwStoreContext::Rule rule = TwStoreContext::OmitDefault) {
     bool value = on;
-    context.StoreFlag(key, value, defaultValue);
+    context.StoreFlag(key, value, defaultValue, rule);
     if (!context.saving) on = value;
 }
 inline void StoreInt(const TwStoreContext& context, const TwString& key, TwRelaxed<int32_t>& number,
