@@ -224,6 +224,11 @@ void TwSwitcher::SetButtonsVisible(bool visible) {
     down_->SetVisible(visible);
 }
 
+TwVector2DT<int> TwSwitcher::GetContentMinimalSize() {
+    const TwVector2DT<int> text = TwControlValue::GetContentMinimalSize();
+    return {text.x + GetStyle().GetMetric(TwStyleMetric::LayoutSpace), text.y}; // between it and the arrows
+}
+
 void TwSwitcher::Step(int direction) {
     if (!GetValue() || !GetValue()->Step(direction, 0)) return;
     Actualise();

@@ -1,3 +1,4 @@
+#include "gui/core/styled_drawer.h"
 #include "gui/core/tests/dialog_test.h"
 #include "gui/values/selector.h"
 #include "gui/values/value_kinds.h"
@@ -143,6 +144,15 @@ TEST_F(ValueControls, EvenTheLeastValueHasABar) {
     int changed = 0;
     for (size_t i = 0; i < with.size(); ++i) changed += !(with[i] == without[i]);
     EXPECT_EQ(changed, 1);
+}
+
+TEST_F(ValueControls, SwitchersHaveRoomForTheirText) {
+    static constexpr const char* Names[] = {"A name so long that it makes the control wider than usual"};
+    int32_t chosen = 0;
+    auto& switcher = Add<TwSwitcher>(std::make_unique<TwValueList>(&chosen, Names, 1));
+    TwStyledDrawer drawer(switcher);
+    const TwRect& room = switcher.GetClientRect();
+    EXPECT_GE(room.right - room.left + 1, GetNaturalSize(*switcher.GetValue()->GetContent(), drawer).x);
 }
 
 TEST_F(ValueControls, SelectorsShareTheirWidth) {
