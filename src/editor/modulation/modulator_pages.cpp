@@ -130,8 +130,7 @@ TwContainer* ModulatorPages::AddPage(const char* name, const char* help) {
     page->SetHelpText(Translate(TwString::Literal(help)));
     pages_->AppendControl(page);
     TwContent label = MakeLabel(name);
-    label->hasBorders = true; // of 0: tabs have margins, and more of them would widen the window
-    label->borderX = label->borderY = 0;
+    label->hasBorders = true; // none: tabs have margins, and more of them would widen the window
     tabs_->AddTab(std::move(label), page);
     return page;
 }

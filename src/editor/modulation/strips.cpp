@@ -23,8 +23,7 @@ TwContent MakeText(const TwString& text, bool bold = false) {
 /// A button no wider than others of its height.
 TwButton* AddIconButton(TwControl* parent, const char* name, TwStdIcon icon) {
     TwContent content = IconContent(icon);
-    content->hasBorders = true;
-    content->borderX = content->borderY = 0;
+    content->hasBorders = true; // none
     return new TwButton(parent, TwString::Literal(name), std::move(content));
 }
 
