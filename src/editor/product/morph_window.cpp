@@ -9,8 +9,13 @@
 
 namespace {
 
-constexpr int Radius = 8; // of the marker
 constexpr int MorphedSlots = 4;
+
+/// Of the marker.
+int GetRadius(const TwControl& pad) {
+    constexpr int Radius = 8;
+    return std::min(pad.GetStyle().ScaleX(Radius), pad.GetStyle().ScaleY(Radius));
+}
 
 TwRect Shrink(const TwRect& rect, int by) {
     return {rect.left + by, rect.top + by, rect.right - by, rect.bottom - by};
@@ -37,18 +42,19 @@ MorphPad::MorphPad(TwControl* parent, TwVector2DT<double> start) : TwControl(par
 }
 
 TwVector2DT<int> MorphPad::GetMarker() const {
-    const TwRect pad = Shrink(GetContentRect(), Radius);
+    const TwRect pad = Shrink(GetContentRect(), GetRadius(*this));
     return {pad.left + static_cast<int>((pad.right - pad.left + 1) * place_.x),
             pad.top + static_cast<int>((pad.bottom - pad.top + 1) * place_.y)};
 }
 
 bool MorphPad::IsOnMarker(TwVector2DT<int> point) const {
     const TwVector2DT<int> marker = GetMarker();
-    return std::abs(point.x - marker.x) <= Radius && std::abs(point.y - marker.y) <= Radius;
+    const int radius = GetRadius(*this);
+    return std::abs(point.x - marker.x) <= radius && std::abs(point.y - marker.y) <= radius;
 }
 
 void MorphPad::MoveMarker(TwVector2DT<int> to) {
-    const TwRect pad = Shrink(GetContentRect(), Radius);
+    const TwRect pad = Shrink(GetContentRect(), GetRadius(*this));
     const auto share = [](int at, int first, int last) {
         return std::clamp(double(at - first) / std::max(last - first + 1, 1), 0.0, 1.0);
     };
@@ -94,13 +100,13 @@ void MorphPad::Paint(TwDrawer& drawer) {
     drawLine({rect.left, rect.bottom}, {rect.right, rect.top});
     drawLine({center.x, rect.top}, {center.x, rect.bottom});
     drawLine({rect.left, center.y}, {rect.right, center.y});
-    drawer.FillCircle(center, 3, blue, TwColorOp::Alphablend);
+    drawer.FillCircle(center, GetRadius(*this) * 3 / 8, blue, TwColorOp::Alphablend);
 
-    constexpr int LabelSize = 16;
+    const TwVector2DT<int> size{drawer.ScaleX(16), drawer.ScaleY(16)};
     for (int i = 0; i < MorphedSlots; ++i) {
-        const int x = i & 1 ? rect.right - LabelSize + 1 : rect.left;
-        const int y = i & 2 ? rect.bottom - LabelSize + 1 : rect.top;
-        const TwRect label{x, y, x + LabelSize - 1, y + LabelSize - 1};
+        const int x = i & 1 ? rect.right - size.x + 1 : rect.left;
+        const int y = i & 2 ? rect.bottom - size.y + 1 : rect.top;
+        const TwRect label{x, y, x + size.x - 1, y + size.y - 1};
         drawer.FillRectangle(label, blue, TwColorOp::Alphablend);
         drawer.AlignedTextOut(drawer.GetStdFont(GetFont()), label, GetLetter(i),
                               TwTextCenter | TwTextMiddle | TwTextSingleLine, TwColor{0, 0, 0, 255},
@@ -109,9 +115,10 @@ void MorphPad::Paint(TwDrawer& drawer) {
 
     const TwColor shape = drawer.GetStdColor(TwStdColor::Shape);
     const TwVector2DT<int> marker = GetMarker();
-    drawer.FillCircle(marker, Radius, Fade(shape, 60), TwColorOp::Alphablend);
-    drawer.Circle(marker, Radius, shape, TwColorOp::Alphablend);
-    drawer.FillCircle(marker, 2, shape, TwColorOp::Alphablend);
+    const int radius = GetRadius(*this);
+    drawer.FillCircle(marker, radius, Fade(shape, 60), TwColorOp::Alphablend);
+    drawer.Circle(marker, radius, shape, TwColorOp::Alphablend);
+    drawer.FillCircle(marker, radius / 4, shape, TwColorOp::Alphablend);
 }
 
 // The window.
