@@ -4,6 +4,7 @@
 #include "gui/controls/check_box.h"
 #include "gui/core/grid_layout.h"
 #include "gui/core/side_layout.h"
+#include "gui/core/styled_drawer.h"
 #include "gui/values/value_kinds.h"
 #include "plugin/automation.h"
 #include "plugin/ui_link.h"
@@ -18,6 +19,17 @@ TwString MakeHelp(const Record& record) {
     return record.help + Format("<p><range>Range: {0} to {1}, default {2}</range>",
                                 record.ValueText(record.minimum), record.ValueText(record.maximum),
                                 record.ValueText(record.defaultValue));
+}
+
+/// Its longest texts are those of the ends.
+void MakeRoomForValue(TwTracker& tracker) {
+    constexpr int LeastBar = 24, Unit = 1000;
+    TwStyledDrawer drawer(tracker);
+    int width = 0;
+    for (const double end : {0.0, 1.0})
+        width = std::max(width, GetNaturalSize(*tracker.GetValue()->GetContentAt(end), drawer).x);
+    tracker.valueWidth = width * Unit / tracker.GetStyle().ScaleX(Unit) + 1;
+    tracker.minimalClientSize.x = tracker.valueWidth + LeastBar;
 }
 
 } // namespace
@@ -38,7 +50,9 @@ TwControl* CreateParameterControl(Record& record, TwParameterLink& link, TwContr
         } else if (layout == int(TwValueControlKind::ValueButton)) {
             control = new TwValueButton(parent, record.name, std::move(value));
         } else {
-            control = new TwTracker(parent, record.name, std::move(value));
+            auto* const tracker = new TwTracker(parent, record.name, std::move(value));
+            MakeRoomForValue(*tracker);
+            control = tracker;
         }
         break;
     }

@@ -228,6 +228,7 @@ public:
     bool saveSubControlState = true;
     bool marked = false;    // inverts its look
     bool showsValue = true; // of a slider: beside its bar, if there is room
+    int valueWidth = 0;     // that much at least, where texts are long
 
     // Kept by the style.
     bool invertedContent = false;

@@ -205,7 +205,8 @@ void TwTexturedStyle::DrawTitle(const TwCaptionTexture& texture, const TwControl
 // --- Controls with moving parts ----------------------------------------------------------------------------
 
 static int GetValueWidth(const TwControl& control, const TwSliderTextures& textures) {
-    return control.showsValue ? textures.GetValueWidth(control.GetSize().x) : 0;
+    const int width = control.showsValue ? textures.GetValueWidth(control.GetSize().x) : 0;
+    return width ? std::max(width, control.GetStyle().ScaleX(control.valueWidth)) : 0;
 }
 
 void TwTexturedStyle::DrawSlider(const TwControl& control, TwDrawer& drawer, double from, double to) {
