@@ -223,6 +223,7 @@ TwTexturedStyleConfiguration::TwTexturedStyleConfiguration(TwWindow& owner, TwTe
     colors->layoutRatio.y = 0;
     AddColors(*colors);
     column->AppendControl(colors);
+    SetSize({style.ScaleX(580), style.ScaleY(520)}); // with some room for styles
 }
 
 void TwTexturedStyleConfiguration::AddStyles() {

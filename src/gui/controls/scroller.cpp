@@ -96,4 +96,5 @@ TwViewer::TwViewer(TwControl* parent, const TwString& name, TwContent content, b
         size.y = std::min(MeasureHeightForWidth(*content, drawer, size.x), most.y);
     }
     text->minimalClientSize = minimalClientSize = size;
+    ShowVerticalBar(size.y == most.y);
 }

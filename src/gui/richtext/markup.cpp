@@ -416,7 +416,6 @@ void Builder::HandleListItem(int, const Attributes& attributes, bool closing) {
     const int64_t size = GetAttribute(attributes, "size", "2").ToInt64();
     TwSTMLTableCell& cell = AddCell();
     cell.autoSize = true;
-    cell.alignY = TwSTMLAlignment::Center;
     TwSTMLObject& bullet = Append(std::make_unique<TwSTMLObject>(TwSTMLObject::Kind::Image));
     bullet.source = size == 1 ? TwStdIcon::Bullet1 : size == 2 ? TwStdIcon::Bullet2 : TwStdIcon::Bullet3;
     content_.images.push_back(&bullet);

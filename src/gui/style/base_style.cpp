@@ -220,12 +220,13 @@ static TwFont ReadFont(TwStyleDefinition& definition, const TwXMLItem& item, flo
     height *= float(scale.y);
     width *= float(scale.x);
     // Some faces only exist in certain sizes.
-    for (bool isSet = height < 1 && width < 1; !isSet && height >= 1;) {
+    for (bool isSet = height < 1 && width < 1; !isSet;) {
         try {
             font.SetSize(height, width);
             isSet = true;
         } catch (const TwException&) {
             height *= 0.9f;
+            isSet = height < 1;
         }
     }
     int spacing = 0;
