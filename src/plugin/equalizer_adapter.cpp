@@ -2,6 +2,7 @@
 
 #include "core/formatter.h"
 #include "dsp/equalizer/equalizer.h"
+#include "values/parameter_text.h"
 #include "values/units.h"
 
 #include <algorithm>
@@ -74,7 +75,7 @@ TwString TwEqualizerAdapter::GetParameterName(int sub) {
 TwString TwEqualizerAdapter::GetParameterValueNameFrom01(int sub, double value) {
     switch (sub % KindCount) {
     case Enable: return value >= 0.5 ? u"On" : u"Off";
-    case Frequency: return FormatLogFrequency(Positions.FromNormalized(value));
+    case Frequency: return LogFrequencyParameterText.Format(Positions.FromNormalized(value));
     case Gain: return FormatDecibelsSigned(Gains.FromNormalized(value));
     case Q: return TwString::FromDouble(BandPoint::QFromNorm(value), 6);
     case Type: return GetFilterTypeDisplayName(ToType(value), 1, " ");
@@ -86,10 +87,12 @@ TwString TwEqualizerAdapter::GetParameterValueNameFrom01(int sub, double value) 
 std::optional<double> TwEqualizerAdapter::ParseParameterValueName(int sub, const TwString& text) {
     const int kind = sub % KindCount;
     if (kind == Enable) return static_cast<int8_t>(text.ToInt64());
+    if (kind == Frequency)
+        return std::clamp(Positions.ToNormalized(LogFrequencyParameterText.Parse(text).value_or(0)), 0.0,
+                          1.0);
     const double number = TwNumberFormat::ParseDouble(text);
     double value = 0.0; // types are not read
     switch (kind) {
-    case Frequency: value = number > 0 ? Positions.ToNormalized(std::log10(number)) : 0.0; break;
     case Gain: value = Gains.ToNormalized(number); break;
     case Q: value = BandPoint::NormFromQ(number); break;
     case Harmonics: value = Depths.ToNormalized(number / 100); break;

@@ -97,7 +97,11 @@ double TwEnvelopeSegment::StepShape::ValueOf(int step) const {
     if (alternates) return step & 1 ? to : from;
     return from + (to - from) * step / count;
 }
-double TwEnvelopeSegment::StepShape::At(double t) const { return ValueOf(GetPeriod(t * count, count)); }
+double TwEnvelopeSegment::StepShape::At(double t) const {
+    // What joins on to the end of stairs begins at the next point, not at the last stair.
+    if (!alternates && t >= 1) return to;
+    return ValueOf(GetPeriod(t * count, count));
+}
 
 double TwEnvelopeSegment::WaveShape::At(double t) const {
     switch (type) {

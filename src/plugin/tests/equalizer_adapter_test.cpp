@@ -51,6 +51,8 @@ TEST(EqualizerAdapter, ShowsEveryField) {
         {8, u"Equalizer band 2 - Frequency 2", 0.5, [&] { return band.Position; }, 2.801029995663981,
          u"632 Hz", u"1000 Hz", 0.5663233347786729},
         {8, u"Equalizer band 2 - Frequency 2", 1.0, [&] { return band.Position; }, 4.301029995663981,
+         u"20.0 kHz", u"20.0 kHz", 1.0},
+        {8, u"Equalizer band 2 - Frequency 2", 1.0, [&] { return band.Position; }, 4.301029995663981,
          u"20.0 kHz", u"none", 0.0},
         {9, u"Equalizer band 2 - Gain 2", 0.75, [&] { return band.Gain; }, 12, u"+12.00 dB", u"-12 dB", 0.25},
         {10, u"Equalizer band 2 - Q 2", 1.0, [&] { return band.QNorm; }, 1, u"0.050000", u"0.05", 1.0},

@@ -199,8 +199,8 @@ TEST(EnvelopeComputer, SmoothsCorners) {
     const struct {
         int type;
         double c, end;
-    } cases[] = {{Point::Stairs, 0.1, 0.2}, {Point::Stairs, 0.25, 0.8}, {Point::Pulses, 0, 1},
-                 {Point::Pulses, 0.1, 0.2}, {Point::Saw, 0, 1},         {Point::Sines, 0, 1}};
+    } cases[] = {{Point::Stairs, 0.1, 0.2}, {Point::Stairs, 0.25, 1}, {Point::Pulses, 0, 1},
+                 {Point::Pulses, 0.1, 0.2}, {Point::Saw, 0, 1},       {Point::Sines, 0, 1}};
     for (const auto& c : cases) {
         TwEnvelopeComputer computer = Build({MakePoint(0, 0.2, c.type, c.c), right, MakePoint(1, 0)});
         EXPECT_NEAR(computer.GetValue(0.5), c.end, 1e-9) << c.type << " " << c.c;
