@@ -1,7 +1,9 @@
 // The time of the primitives that the sound path calls most, for each kind of processor that has code of its
 // own.
 #include "prims/iir.h"
+#include "prims/math/vector_math.h"
 #include "prims/processor.h"
+#include "prims/sse.h"
 #include "prims/vector.h"
 #include "timing.h"
 
@@ -46,6 +48,13 @@ const struct {
     {"VecMagnitudeComplex_f32", [] { return VecMagnitudeComplex_f32(x.data(), z.data(), length); }},
     {"VecPhaseComplex_f32", [] { return VecPhaseComplex_f32(x.data(), z.data(), length); }},
     {"WindowHann_f32", [] { return WindowHann_f32(x.data(), z.data(), length); }},
+    {"VecSqrt_f32", [] { return VecSqrt_f32(x.data(), z.data(), length); }},
+    {"VecDiv_f32", [] { return VecDiv_f32(x.data(), y.data(), z.data(), length); }},
+    {"FloatMaxAbs", [] { return FloatMaxAbs(x.data(), length, &result), PrimsOk; }},
+    {"FloatSum", [] { return FloatSum(x.data(), length, &result), PrimsOk; }},
+    {"FloatClampInPlace", [] { return FloatClampInPlace(x.data(), length, 0, 2), PrimsOk; }},
+    {"FloatScaleInPlace", [] { return FloatScaleInPlace(x.data(), length, 1), PrimsOk; }},
+    {"FloatMultiply", [] { return FloatMultiply(z.data(), x.data(), y.data(), length), PrimsOk; }},
     {"IirProcess_f32_f64taps, 4 sections",
      [] { return IirProcess_f32_f64taps(x.data(), z.data(), length, chain); }},
     {"IirProcess_f32_f32taps, 4 sections",

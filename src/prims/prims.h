@@ -5,7 +5,8 @@
 //
 // This file holds what they share: their status, the processor level they run at, their memory.
 // Every primitive gives the same answer to the same mistake, whatever the level: it looks at its pointers
-// first, then at the length and the rest, reports the first fault and writes nothing.
+// first, then at the length and the rest, reports the first fault and writes nothing. Only some elementary
+// functions look at the length first at some levels.
 #pragma once
 
 #include <cstddef>

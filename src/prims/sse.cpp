@@ -5,21 +5,39 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <cstring>
 #include <xmmintrin.h>
 
 namespace {
 
-float greater(float held, float x) { return held > x ? held : x; }
-float lesser(float held, float x) { return held < x ? held : x; }
+using Lanes = float __attribute__((vector_size(16)));
 
-// Four sums or extremes side by side, then the two pairs two apart. The last elements go to the first one.
-template<class Step> float reduce(const float* src, uint32_t len, Step step, float first = 0) {
-    float lanes[4] = {first, first, first, first};
-    size_t i = 0; // an index that wraps at 32 bits would keep the loop from being vectorised
-    for (; len - i >= 4; i += 4)
-        for (int k = 0; k < 4; ++k) lanes[k] = step(lanes[k], src[i + k]);
-    for (; i < len; ++i) lanes[0] = step(lanes[0], src[i]);
-    return step(step(lanes[0], lanes[2]), step(lanes[1], lanes[3]));
+// Of numbers, and lane by lane.
+constexpr auto greater = [](auto held, auto x) { return held > x ? held : x; };
+constexpr auto lesser = [](auto held, auto x) { return held < x ? held : x; };
+constexpr auto add = [](auto a, auto b) { return a + b; };
+constexpr auto multiply = [](auto a, auto b) { return a * b; };
+constexpr auto keep = [](auto x) { return x; };
+constexpr struct {
+    float operator()(float x) const { return std::fabs(x); }
+    Lanes operator()(Lanes x) const { return _mm_andnot_ps(_mm_set1_ps(-0.0f), x); }
+} absolute;
+
+// Combines map(src[i]...) of all elements in four lanes, and these two by two. The last elements go to the
+// first lane.
+template<class Combine, class Map, class... Src>
+float reduce(Combine combine, Map map, float first, uint32_t len, const Src*... src) {
+    const auto load = [](const float* p) {
+        Lanes v;
+        std::memcpy(&v, p, sizeof v);
+        return v;
+    };
+    Lanes lanes = {first, first, first, first};
+    size_t i = 0;
+    for (; len - i >= 4; i += 4) lanes = combine(lanes, map(load(src + i)...));
+    float lane = lanes[0];
+    for (; i < len; ++i) lane = combine(lane, map(src[i]...));
+    return combine(combine(lane, lanes[2]), combine(lanes[1], lanes[3]));
 }
 
 // Both sources are read before either destination is written, since callers mix in place.
@@ -94,34 +112,27 @@ double bezier(const double* outer, const double* inner, double x) {
 } // namespace
 
 void FloatMaxAbs(const float* src, uint32_t len, float* result) {
-    *result = reduce(src, len, [](float held, float x) { return greater(held, std::fabs(x)); });
+    *result = reduce(greater, absolute, 0, len, src);
 }
 void FloatMax(const float* src, uint32_t len, float* result) {
-    *result = reduce(src, len, greater, len > 0 ? src[0] : 0);
+    *result = reduce(greater, keep, len > 0 ? src[0] : 0, len, src);
 }
 void FloatMin(const float* src, uint32_t len, float* result) {
-    *result = reduce(src, len, lesser, len > 0 ? src[0] : 0);
+    *result = reduce(lesser, keep, len > 0 ? src[0] : 0, len, src);
 }
 void FloatMinMax(const float* src, uint32_t len, float* minimum, float* maximum) {
     FloatMin(src, len, minimum);
     FloatMax(src, len, maximum);
 }
-void FloatSum(const float* src, uint32_t len, float* result) {
-    *result = reduce(src, len, [](float sum, float x) { return sum + x; });
-}
+void FloatSum(const float* src, uint32_t len, float* result) { *result = reduce(add, keep, 0, len, src); }
 void FloatSumAbs(const float* src, uint32_t len, float* result) {
-    *result = reduce(src, len, [](float sum, float x) { return sum + std::fabs(x); });
+    *result = reduce(add, absolute, 0, len, src);
 }
 void FloatSumSquares(const float* src, uint32_t len, float* result) {
     FloatDotProduct(src, src, len, result);
 }
 void FloatDotProduct(const float* src1, const float* src2, uint32_t len, float* result) {
-    float lanes[4] = {};
-    size_t i = 0;
-    for (; len - i >= 4; i += 4)
-        for (int k = 0; k < 4; ++k) lanes[k] += src1[i + k] * src2[i + k];
-    for (; i < len; ++i) lanes[0] += src1[i] * src2[i];
-    *result = (lanes[0] + lanes[2]) + (lanes[1] + lanes[3]);
+    *result = reduce(add, multiply, 0, len, src1, src2);
 }
 
 void FloatAddConstInPlace(float* srcDst, uint32_t len, float value) {

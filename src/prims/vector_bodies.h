@@ -59,11 +59,15 @@ inline Lanes load(const float* p) {
     return v;
 }
 
-// `pick` chooses between the extreme so far and the next element, alone and lane by lane. Whatever it does
-// with a NaN, one at the very end reaches the result.
+// `pick` chooses between the extreme so far and the next element, alone and lane by lane. Where it takes a
+// NaN, one at the very end reaches the result.
 template<class Pick> float extreme(Pick pick, const float* src, int len) {
-    Lanes lanes = {src[0], src[0], src[0], src[0]};
+    const Lanes first = {src[0], src[0], src[0], src[0]};
+    Lanes held[4] = {first, first, first, first}; // more than one, as each step waits for the one before
     int i = 0;
+    for (; len - i >= 16; i += 16)
+        for (int k = 0; k < 4; ++k) held[k] = pick(held[k], load(src + i + 4 * k));
+    Lanes lanes = pick(pick(held[0], held[2]), pick(held[1], held[3]));
     for (; len - i >= 4; i += 4) lanes = pick(lanes, load(src + i));
     float result = pick(pick(lanes[0], lanes[2]), pick(lanes[1], lanes[3]));
     for (; i < len; ++i) result = pick(result, src[i]);

@@ -65,7 +65,7 @@ struct ShortLn {
         const double r = parts.entry.reciprocal * parts.significand - 1;
         double series = r + r * r * -0.5;
         if (lnOfScale != 0) series -= lnOfScale;
-        return (parts.exponent * ln2High + (parts.entry.high + parts.entry.low)) + series;
+        return (parts.exponent * ln2High + parts.entry.ln) + series;
     }
 };
 

@@ -99,16 +99,19 @@ template<int exponent> struct Product : Unary<float> {
 // Groups fill the length as far as it is a multiple of eight.
 Way powerWay() { return {true, PrimsCpuLevel == 0 ? 4 : 8, 8, ""}; }
 
+// By the bits, as a comparison of numbers could raise a flag that the caller would see.
+bool isExactly(float exponent, float value) { return bitsOf(exponent) == bitsOf(value); }
+
 } // namespace
 
 PrimsStatus VecPowScalar_f32(const float* src, float exponent, float* dst, int len) {
-    if (exponent == 2) return guarded<Product<2>>({src, src, dst, dst}, len);
+    if (isExactly(exponent, 2)) return guarded<Product<2>>({src, src, dst, dst}, len);
     return guarded<ScalarPower>({src, &exponent, dst, dst}, len, powerWay());
 }
 
 PrimsStatus VecPowScalarAlt_f32(const float* src, float exponent, float* dst, int len) {
-    if (PrimsCpuLevel > 0 && exponent == 3) return guarded<Product<3>>({src, src, dst, dst}, len);
-    if (PrimsCpuLevel > 0 && exponent == 4) return guarded<Product<4>>({src, src, dst, dst}, len);
+    if (PrimsCpuLevel > 0 && isExactly(exponent, 3)) return guarded<Product<3>>({src, src, dst, dst}, len);
+    if (PrimsCpuLevel > 0 && isExactly(exponent, 4)) return guarded<Product<4>>({src, src, dst, dst}, len);
     return VecPowScalar_f32(src, exponent, dst, len);
 }
 

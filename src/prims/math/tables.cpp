@@ -39,7 +39,7 @@ constexpr LnEntry lnEntry(int j) {
     const double reciprocal = double((twice + 1) / 2) * 0x1p-23;
     const Wide value = 0 - ln(j < 256 ? reciprocal : 2 * reciprocal);
     const double high = cut(double(value), 25);
-    return {reciprocal, high, double(value - high)};
+    return {reciprocal, double(value), high, double(value - high)};
 }
 
 constexpr ExpEntry expEntry(int j) {

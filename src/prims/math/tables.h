@@ -5,10 +5,10 @@
 
 namespace vector_math {
 
-// For x = 1 + j/512 its reciprocal r, rounded to 23 bits after the point, and -ln(r) as a sum of 25 bits and
-// the rest. From j = 256 on it is -ln(2 r).
+// For x = 1 + j/512 its reciprocal r, rounded to 23 bits after the point, and -ln(r), as one number and as a
+// sum of 25 bits and the rest. From j = 256 on it is -ln(2 r).
 struct LnEntry {
-    double reciprocal, high, low;
+    double reciprocal, ln, high, low;
 };
 extern const std::array<LnEntry, 513> lnTable;
 

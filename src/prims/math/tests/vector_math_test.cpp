@@ -462,6 +462,7 @@ TEST_P(VectorMathTest, WorksInAnyFloatingPointMode) {
             checkMode(call, x, 0.9f);
         if (!base) checkMode(quotient, x, 0.9f);
         if (!base) checkMode(quotientAlt, x, 0x1p-149f);
+        checkMode(powScalar, x, signalling);
     }
 
     // The others follow the caller: a denormal counts as zero, and is still not reported as one.
