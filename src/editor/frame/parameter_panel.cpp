@@ -21,14 +21,20 @@ TwString MakeHelp(const Record& record) {
                                 record.ValueText(record.defaultValue));
 }
 
+/// Pixels as a size that grows with the style.
+int ToStyleSize(const TwControl& control, int pixels) {
+    constexpr int Unit = 1000;
+    return pixels * Unit / control.GetStyle().ScaleX(Unit) + 1;
+}
+
 /// Its longest texts are those of the ends.
 void MakeRoomForValue(TwTracker& tracker) {
-    constexpr int LeastBar = 24, Unit = 1000;
+    constexpr int LeastBar = 24;
     TwStyledDrawer drawer(tracker);
     int width = 0;
     for (const double end : {0.0, 1.0})
         width = std::max(width, GetNaturalSize(*tracker.GetValue()->GetContentAt(end), drawer).x);
-    tracker.valueWidth = width * Unit / tracker.GetStyle().ScaleX(Unit) + 1;
+    tracker.valueWidth = ToStyleSize(tracker, width);
     tracker.minimalClientSize.x = tracker.valueWidth + LeastBar;
 }
 
@@ -146,11 +152,15 @@ TwControl* TwPluginParameters::AddControl(TwControl* container, Record& record, 
     control->SetEnabled(record.layout.enabled);
     auto& grid = static_cast<TwLayoutGrid&>(*container->GetLayouts().back());
     if (needsLabel) {
-        TwContent text = TextContent(record.name);
-        if (layout != 0) text->textFlags |= TwTextCenter;
-        auto* const label = new TwStatic(container, control->GetName() + "Label", std::move(text));
+        auto* const label = new TwStatic(container, control->GetName() + "Label", TextContent(record.name));
         if (record.layout.bold) label->SetFont(TwStdFont::Bold);
-        if (layout == 1) label->alignment = 0;
+        if (layout == int(TwValueControlKind::Knob)) {
+            label->alignment = 0;
+            // It begins where the knobs do: both its borders lie between it and the control.
+            TwStyledDrawer drawer(*label);
+            label->minimalClientSize.x = ToStyleSize(*label, GetNaturalSize(*label->GetContent(), drawer).x);
+            label->EditContent().hasBorders = true;
+        }
         label->SetHelpText(control->GetHelpText());
         label->inDocumentation = false;
         control->SetPartner(label);

@@ -116,6 +116,7 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, Frame& frame, const Modulation
         item.button->OnClick.Connect<&Item::OnButton>(&item);
         item.button->OnRightClick.Connect<&Item::OnMenu>(&item);
         item.button->minimalClientSize.y = 24;
+        item.button->windowBorder = true; // so that the pencil fills its end
         item.button->inDocumentation = i == 0;
         item.button->SetHelpText(Translate("<name>Modulator button</name> displays settings of the "
                                            "modulator. It also contains checkbox which you "
@@ -132,13 +133,15 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, Frame& frame, const Modulation
                                            "stopped by clicking the modulator button."));
         row->AppendControl(item.button);
 
-        item.box = new TwCheckBox(item.button, Format("enable{0}", i), MakeText({}), &item.enabled);
+        TwContent nothing = MakeText({});
+        nothing->hasBorders = true; // none
+        item.box = new TwCheckBox(item.button, Format("enable{0}", i), nothing, &item.enabled);
         item.box->layoutRatio = {0, 100};
+        item.box->layoutBorder.x = 4;
         item.box->useParentHelp = true;
         (new TwLayoutLeft(item.button))->AppendControl(item.box);
         TwButton* const pencil = AddPencil(item.button);
         pencil->SetControlType(TwControlType::CaptionButton);
-        pencil->layoutBorder.y = 3; // as far from the edges above and below as from the right one
         pencil->OnClick.Connect<&Item::OnMenu>(&item);
         pencil->OnRightClick.Connect<&Item::OnMenu>(&item);
     }

@@ -21,7 +21,7 @@ public:
         : TwMeterPanel(parent, "Meters"), meters_(meters) {
         AddAxis(TwAxis::Volume(0));
         AddMeter("Car", meters.carrier);
-        AddMeter("Mod", meters.modulator);
+        AddMeter("Mod", meters.modulator)->layoutGap = 4;
         meters.shown = true;
     }
     ~VocoderMeters() override { meters_.shown = false; }
@@ -97,8 +97,10 @@ void VocoderPanel::AddMeters() {
     auto* const meters = new VocoderMeters(&panel_, effect_.meters);
     meters->SetHelpText(
         Translate("<name>Meters panel</name> contains peak meters for carrier and modulator inputs."));
-    meters->layoutBorder = {4, 4};
-    (new TwLayoutRight(&panel_))->AppendControl(meters);
+    meters->layoutBorder.y = 4;
+    auto* const place = new TwLayoutRight(&panel_);
+    place->layoutSpace = -4; // the scale keeps its texts away from the equalizer
+    place->AppendControl(meters);
 }
 
 void VocoderPanel::AddEqualizer() {

@@ -229,6 +229,8 @@ void DrawContent(const TwContentData& content, TwDrawer& drawer, const TwRect& w
         }
         drawer.AlignedTextOut(parts.font, rect, content.text, content.textFlags, color,
                               TwColorOp::Alphablend);
+        // Letters stand below the middle of their line.
+        if (!parts.isStacked) image.top += (image.bottom - image.top + 1 - parts.image.y) & 1;
     }
     if (parts.image.x > 0) parts.DrawImage(image);
 }
