@@ -1,23 +1,16 @@
 #include "core/read_write_lock.h"
 
 #include "core/exception.h"
-
-#include "platform/clock.h"
+#include "core/wait.h"
 
 #include <algorithm>
 
 uint32_t TwSynchronizationObject::Acquire(TwSynchronizationObject& object, uint32_t flags, uint32_t timeout) {
     const uint32_t mode = flags & ModeMask;
-    const int64_t deadline = platform::milliseconds() + timeout;
+    const int64_t deadline = DeadlineAfter(timeout);
     platform::LockGuard guard(object.lock_);
-    const auto wait = [&] {
-        if (timeout != NoLimit) return object.changed_.waitUntil(object.lock_, deadline);
-        object.changed_.wait(object.lock_);
-        return true;
-    };
-    const auto isClosed = [&] { return object.handedOver_ && !object.IsHolder(); };
-    while (isClosed())
-        if (!wait() && isClosed()) return 1;
+    const auto isOpen = [&] { return !object.handedOver_ || object.IsHolder(); };
+    if (!WaitUntil(object.changed_, object.lock_, deadline, isOpen)) return 1;
 
     object.BeginWait(mode);
     bool acquired = object.CanAcquire(mode);
@@ -25,11 +18,8 @@ uint32_t TwSynchronizationObject::Acquire(TwSynchronizationObject& object, uint3
         // That this thread waits may let another one enter.
         object.changed_.wakeAll();
         ++object.waiting_;
-        bool inTime = true;
-        while (!acquired && inTime) {
-            inTime = wait();
-            acquired = object.CanAcquire(mode);
-        }
+        acquired =
+            WaitUntil(object.changed_, object.lock_, deadline, [&] { return object.CanAcquire(mode); });
         --object.waiting_;
         object.handedOver_ = false;
         object.changed_.wakeAll();

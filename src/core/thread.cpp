@@ -1,6 +1,6 @@
 #include "core/thread.h"
 
-#include "platform/clock.h"
+#include "core/wait.h"
 
 #include <cassert>
 #include <iterator>
@@ -70,24 +70,17 @@ void TwThread::Stop() {
 }
 
 bool TwThread::WaitForStop(uint32_t timeout) {
-    const int64_t deadline = platform::milliseconds() + timeout;
+    const int64_t deadline = DeadlineAfter(timeout);
     platform::LockGuard guard(lock_);
-    while (!stopRequested_) {
-        if (timeout == NoLimit)
-            changed_.wait(lock_);
-        else if (!changed_.waitUntil(lock_, deadline))
-            break;
-    }
-    return stopRequested_;
+    return WaitUntil(changed_, lock_, deadline, [&] { return stopRequested_; });
 }
 
 bool TwThread::WaitForEnd(uint32_t timeout) {
     if (!thread_.started()) return true;
     if (timeout != NoLimit) {
-        const int64_t deadline = platform::milliseconds() + timeout;
+        const int64_t deadline = DeadlineAfter(timeout);
         platform::LockGuard guard(lock_);
-        while (!ended_)
-            if (!changed_.waitUntil(lock_, deadline) && !ended_) return false;
+        if (!WaitUntil(changed_, lock_, deadline, [&] { return ended_; })) return false;
     }
     thread_.join();
     exitCode_ = NoExitCode;
