@@ -45,10 +45,11 @@ void TwBitmap::Create(TwVector2DT<int> size, bool surface, TwColor background) {
         pixels_ = {};
         pixels_.reserve(had ? count + count / 2 : count);
     }
+    pixels_.clear();
     pixels_.resize(count);
     surface_ = surface;
     SetSize(size.x, size.y);
-    RasterFillRectangle(*this, GetClipRect(), background, TwColorOp::Copy);
+    if (background != TwColor()) RasterFillRectangle(*this, GetClipRect(), background, TwColorOp::Copy);
 }
 
 void TwBitmap::CreateIndexed(TwVector2DT<int> size, const TwColor (&palette)[256]) {

@@ -115,9 +115,13 @@ TwTextLineIterator::Line TwTextLineIterator::MeasureSingleLine() const {
 void DrawLines(const TwPixels& target, TwTextLineIterator lines, TwVector2DT<int> offset, TwColor color,
                TwColorOp op) {
     TwFont& font = lines.GetFont();
+    const TwRect visible = target.Visible();
     do {
         const TwTextLineIterator::Line& line = lines.GetLine();
         int x = line.x + offset.x, y = line.y + offset.y;
+        // Of long texts, little is in sight. Letters may reach into the next line, but hardly beyond.
+        if (y - line.height > visible.bottom) return;
+        if (y + 2 * line.height < visible.top) continue;
         int spaces = line.spaces, remainder = line.remainder;
         for (int i = line.start; i < line.start + line.length; ++i) {
             const char16_t c = lines.GetText()[i];

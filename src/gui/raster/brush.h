@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gui/raster/blend.h"
 #include "gui/raster/pixels.h"
 #include "gui/raster/rows.h"
 
@@ -8,7 +9,8 @@
 class RasterBrush {
 public:
     RasterBrush(const TwPixels& target, TwColor colour, TwColorOp op)
-        : clip(target.Visible()), target_(target), ops_(Rows(op)), colour_(colour) {}
+        : clip(target.Visible()), target_(target), ops_(Rows(op)), colour_(colour),
+          isBlend_(op == TwColorOp::Alphablend) {}
 
     const TwRect clip;
 
@@ -27,11 +29,16 @@ public:
 
     void Dot(int64_t x, int64_t y, int coverage) const {
         if (x < clip.left || x > clip.right || y < clip.top || y > clip.bottom) return;
-        ops_.solid(target_.Row(int(y)) + x, 1, colour_, coverage);
+        TwColor* const d = target_.Row(int(y)) + x;
+        if (isBlend_) // a row of one pixel would take three times as long
+            Blend<TwColorOp::Alphablend>(*d, colour_, (colour_.alpha + 1) * coverage >> 8);
+        else
+            ops_.solid(d, 1, colour_, coverage);
     }
 
 private:
     const TwPixels& target_;
     const RowOps& ops_;
     const TwColor colour_;
+    const bool isBlend_;
 };

@@ -82,6 +82,36 @@ struct Corners {
     }
 };
 
+// The colours from one side to the other, pixel by pixel from `at` on. The share of the second one is
+// (position - first) * 255 / span, without a division for each.
+class Gradient {
+public:
+    Gradient(TwColor from, TwColor to, int first, int last, int at)
+        : from_(from), to_(to), span_(std::max<int64_t>(int64_t(last) - first, 1)), step_(255 / span_),
+          restStep_(255 % span_) {
+        const int64_t position = (int64_t(at) - first) * 255;
+        share_ = int(position / span_);
+        rest_ = position % span_;
+    }
+
+    TwColor Next() {
+        const int w = share_;
+        share_ += step_;
+        rest_ += restStep_;
+        if (rest_ >= span_) rest_ -= span_, ++share_;
+        return {uint8_t(BlendMix(from_.blue, to_.blue, w)), uint8_t(BlendMix(from_.green, to_.green, w)),
+                uint8_t(BlendMix(from_.red, to_.red, w)), uint8_t(BlendMix(from_.alpha, to_.alpha, w))};
+    }
+
+private:
+    const TwColor from_, to_;
+    const int64_t span_;
+    const int step_;
+    const int64_t restStep_;
+    int share_;
+    int64_t rest_;
+};
+
 } // namespace
 
 void RasterFillRectangle(const TwPixels& target, TwRect rect, TwColor colour, TwColorOp op) {
@@ -95,23 +125,26 @@ void RasterFillGradient(const TwPixels& target, TwRect rect, TwColor from, TwCol
                         TwColorOp op) {
     const TwRect visible = rect.Intersect(target.Visible());
     if (visible.IsEmpty()) return;
-    const int64_t start = leftToRight ? rect.left : rect.top;
-    const int64_t span = std::max<int64_t>((leftToRight ? rect.right : rect.bottom) - start, 1);
-    const auto colourAt = [&](int position) {
-        const int w = int((position - start) * 255 / span);
-        return TwColor{uint8_t(BlendMix(from.blue, to.blue, w)), uint8_t(BlendMix(from.green, to.green, w)),
-                       uint8_t(BlendMix(from.red, to.red, w)), uint8_t(BlendMix(from.alpha, to.alpha, w))};
-    };
+    Gradient gradient = leftToRight ? Gradient(from, to, rect.left, rect.right, visible.left)
+                                    : Gradient(from, to, rect.top, rect.bottom, visible.top);
     const RowOps& ops = Rows(op);
     if (!leftToRight) {
-        for (int y = visible.top; y <= visible.bottom; ++y)
-            ops.solid(target.Row(y) + visible.left, visible.right - visible.left + 1, colourAt(y), 255);
+        const int n = visible.right - visible.left + 1;
+        const bool isBlend = n == 1 && op == TwColorOp::Alphablend; // filled curves, column by column
+        for (int y = visible.top; y <= visible.bottom; ++y) {
+            TwColor* const d = target.Row(y) + visible.left;
+            const TwColor colour = gradient.Next();
+            if (isBlend)
+                Blend<TwColorOp::Alphablend>(*d, colour, colour.alpha);
+            else
+                ops.solid(d, n, colour, 255);
+        }
         return;
     }
     TwColor colours[256];
     for (int x = visible.left; x <= visible.right; x += int(std::size(colours))) {
         const int n = std::min(visible.right - x + 1, int(std::size(colours)));
-        for (int i = 0; i < n; ++i) colours[i] = colourAt(x + i);
+        for (int i = 0; i < n; ++i) colours[i] = gradient.Next();
         for (int y = visible.top; y <= visible.bottom; ++y) ops.source(target.Row(y) + x, colours, n, 255);
     }
 }

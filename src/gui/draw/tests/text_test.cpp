@@ -107,6 +107,24 @@ TEST(Text, Drawing) {
     EXPECT_EQ(Boxes(justified, 30), "0 10 20 30 40 ") << "the last line stays as it is";
 }
 
+TEST(Text, RowByRowComesToTheSame) {
+    BoxFont font;
+    const auto draw = [&](TwBitmap& bitmap) {
+        TwDrawerToTwBitmap(bitmap).AlignedTextOut(&font, {0, -90, 39, 200}, "a b c d e f g h i j k l m n o p",
+                                                  0, {1, 2, 3, 255}, TwColorOp::Add);
+        const TwSourcePixels pixels = bitmap;
+        return std::vector<TwColor>(pixels.pixels, pixels.pixels + pixels.width * pixels.height);
+    };
+    TwBitmap whole({40, 50}, false), rows({40, 50}, false);
+    const std::vector<TwColor> expected = draw(whole);
+    EXPECT_NE(expected.front(), expected.back()) << "letters and gaps";
+    for (int y = 0; y < 50; ++y) {
+        rows.SetClipRect({0, y, 39, y});
+        draw(rows);
+    }
+    EXPECT_EQ(std::vector<TwColor>(rows.Pixels().pixels, rows.Pixels().pixels + 40 * 50), expected);
+}
+
 TEST(Text, Shadow) {
     BoxFont font;
     const auto draw = [&](double size, uint8_t opacity, TwColor color) {
