@@ -3,6 +3,47 @@
 #include <algorithm>
 #include <cstring>
 
+namespace {
+
+/// Burg's linear prediction, which never swings up. What it cannot foretell, such as noise, comes once more,
+/// backwards.
+template<int Length> void GoOn(const float (&heard)[Length], float (&tail)[Length]) {
+    constexpr int Order = 16;
+    if (std::ranges::all_of(heard, [](float x) { return x == 0.0f; })) {
+        std::ranges::fill(tail, 0.0f);
+        return;
+    }
+    double factors[Order + 1] = {1.0}, rest[Length], backward[Length];
+    std::ranges::copy(heard, rest);
+    std::ranges::copy(heard, backward);
+    for (int k = 1; k <= Order; ++k) {
+        double product = 0.0, power = 1e-30;
+        for (int i = k; i < Length; ++i) {
+            product += rest[i] * backward[i - 1];
+            power += rest[i] * rest[i] + backward[i - 1] * backward[i - 1];
+        }
+        const double reflection = -2.0 * product / power;
+        for (int i = Length - 1; i >= k; --i) {
+            const double before = rest[i];
+            rest[i] += reflection * backward[i - 1];
+            backward[i] = backward[i - 1] + reflection * before;
+        }
+        double before[Order + 1];
+        std::ranges::copy(factors, before);
+        for (int i = 1; i <= k; ++i) factors[i] += reflection * before[k - i];
+    }
+    double sound[Order + Length];
+    std::copy_n(heard + Length - Order, Order, sound);
+    for (int i = 0; i < Length; ++i) {
+        double next = rest[Length - 1 - i];
+        for (int k = 1; k <= Order; ++k) next -= factors[k] * sound[Order + i - k];
+        sound[Order + i] = next;
+        tail[i] = float(next);
+    }
+}
+
+} // namespace
+
 void TwSeam::BeginBlock(bool sounds) {
     if (forgotten_.exchange(false)) {
         hasSounded_ = broken_ = false;
@@ -11,11 +52,7 @@ void TwSeam::BeginBlock(bool sounds) {
     const bool breaks = broken_.exchange(false) || sounds != sounded_;
     sounded_ = sounds;
     if (breaks && hasSounded_) {
-        // Turned round in its last sample, the sound goes on without a corner.
-        for (int c = 0; c < Channels; ++c) {
-            const float last = heard_[c][Length - 1];
-            for (int i = 0; i < Length; ++i) tail_[c][i] = 2 * last - heard_[c][std::max(Length - 2 - i, 0)];
-        }
+        for (int c = 0; c < Channels; ++c) GoOn(heard_[c], tail_[c]);
         left_ = Length;
     }
     hasSounded_ |= sounds;

@@ -2,7 +2,8 @@
 
 #include <atomic>
 
-/// Keeps a break in the sound from clicking: what was heard last swings out, and what comes next fades in.
+/// Keeps a break in the sound from clicking: what was heard last goes on and fades out, while what comes next
+/// fades in.
 ///
 /// The audio thread begins each block, takes all channels of it through `Join` and ends it.
 class TwSeam {

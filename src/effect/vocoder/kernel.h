@@ -45,6 +45,7 @@ private:
     void ChangeVoice(const VocoderTask& task, const VocoderBands& bands);
     bool IsFilling() const { return fadeLeft_ > fadeLength_; }
     void Play(const float* const* inputs, float* const* outputs, int count);
+    void FadeOver(const float* const* old, float* const* out, int length);
 
     const VocoderVariant* variant_;
     int channels_ = 0;
@@ -53,5 +54,9 @@ private:
     VocoderVoice voices_[2];
     VocoderVoice *playing_ = &voices_[0], *leaving_ = &voices_[1];
     int fadeLeft_ = 0, fadeLength_ = 1; // the other voice leaves in the last part of it
+    /// Of the two voices' sounds.
+    struct Likeness {
+        double before = 0.0, now = 0.0, both = 0.0; // sums of squares and products
+    } likeness_;
     VocoderScratch scratch_ = {};
 };

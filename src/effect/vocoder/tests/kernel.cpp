@@ -364,6 +364,28 @@ TEST(VocoderKernel, NothingClicks) {
         }
 }
 
+/// Other bands have little in common with those before: half of each would be a dip of several decibels.
+TEST(VocoderKernel, StepsOfBandsKeepTheLevel) {
+    constexpr int Step = 4800, Steps = 80, Window = 240;
+    const Channels inputs = MakeInputs(Step * Steps);
+    Parameters parameters;
+    VocoderBands bands;
+    Vocoder vocoder(2, 48000, *UsableVariants().back());
+    Channels outputs(2, std::vector<float>(Step * Steps));
+    for (int step = 0; step < Steps; ++step) {
+        parameters.bandCount = 32 + step % 2;
+        vocoder.Plan(bands, parameters);
+        ProcessBlock(vocoder, bands, parameters, inputs, outputs, step * Step, Step);
+    }
+    double powers[Step / Window] = {}, mean = 0;
+    for (const auto& out : outputs)
+        for (int i = Step; i < Step * Steps; ++i) {
+            powers[i % Step / Window] += out[i] * out[i];
+            mean += out[i] * out[i] * Window / Step;
+        }
+    for (const double power : powers) EXPECT_NEAR(10 * std::log10(power / mean), 0, 1);
+}
+
 /// Whatever was before, settings always sound the same in the end.
 TEST(VocoderKernel, SettlesAsIfNothingHadMoved) {
     constexpr int Length = 144000, Moving = 12000, Block = 480;
