@@ -7,9 +7,14 @@
 #include "editor/product/service_task.h"
 #include "editor/product/settings_window.h"
 #include "editor/product/style_window.h"
+#include "editor/signal/advanced_shape_window.h"
+#include "editor/signal/detector_window.h"
+#include "editor/signal/harmonics_window.h"
+#include "editor/signal/step_sequencer_editor.h"
 #include "gui/dialogs/message_dialog.h"
 #include "io/http_stream.h"
 #include "plugin/frame/preferences.h"
+#include "plugin/modulation/modulator_follower.h"
 #include "product/services/service_settings.h"
 #include "product/services/update_check.h"
 
@@ -97,6 +102,23 @@ MainMenu::MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffec
     add(Translate("ABCD morphing"),
         [](TwWindow& owner, Plugin& plugin) { return std::make_unique<MorphWindow>(owner, plugin); });
     add(Translate("Enter your note"), [](TwWindow& owner, Plugin&) { return MakeNoteWindow(owner); });
+    add(Translate("Step sequencer"), [](TwWindow& owner, Plugin& plugin) {
+        return std::make_unique<TwStepSequencerEditor>(owner, "StepSequencerEditor",
+                                                       plugin.modulators[0].generator);
+    });
+    add(Translate("Advanced shape"), [](TwWindow& owner, Plugin& plugin) {
+        return std::make_unique<TwSignalGeneratorEditorAdvanced>(owner, plugin.modulators[0].generator);
+    });
+    add(Translate("Harmonics generator"), [](TwWindow& owner, Plugin& plugin) {
+        return std::make_unique<TwSignalGeneratorEditorHarmonicsGenerator>(
+            owner, plugin.modulators[0].generator, TwValueControlKind::Tracker);
+    });
+    add(Translate("Advanced detector"), [](TwWindow& owner, Plugin& plugin) {
+        TwLFOFollower& follower = plugin.modulators[0].GetFollower();
+        return std::make_unique<TwDynamicsProcessorAdvancedSettings>(
+            owner, "AdvancedDetectorSettings", Translate("Advanced settings"), follower.detector,
+            follower.settings, follower.sideChain.settings);
+    });
 }
 
 TwWindow* MainMenu::MakeStyles() {

@@ -5,7 +5,6 @@
 #include "gui/controls/scroller.h"
 #include "gui/core/grid_layout.h"
 #include "gui/core/side_layout.h"
-#include "gui/core/style.h"
 #include "gui/dialogs/progress_window.h"
 #include "plugin/channel_mode.h"
 #include "plugin/frame/preferences.h"
@@ -129,8 +128,6 @@ TwCheckBox* SettingsWindow::AddBox(TwControl* panel, const char* name, const TwS
                                    const Change& change) {
     TwContent content = MarkupContent(markup);
     content->placement = TwAlignLeft;
-    content->hasBorders = true; // two lines stand a little further from their box than one
-    content->borderX = uint16_t(GetStyle().ScaleX(6));
     auto* const box = new TwCheckBox(panel, TwString::Literal(name), content, on);
     box->OnNotify.Connect<&SettingsWindow::OnClicked>(this);
     changes_.emplace_back(box, change);

@@ -28,6 +28,9 @@ TwSignalGeneratorEditorAdvanced::TwSignalGeneratorEditorAdvanced(TwWindow& owner
     saveSubControlState = false;
     minimalClientSize.x = 300;
     SetCaptionType(TwCaptionType::Normal);
+    SetHelpText(
+        Translate("<name>Advanced shape settings</name> change a shape further: mix a sample of yours "
+                  "into it, skew or halve it, add harmonics, or bend it with two curves."));
     TwOkCancelButtonBar(this, false);
     panels_ = new TwContainer(this, "Container");
     (new TwLayoutTop(this))->AppendControl(panels_);
@@ -100,6 +103,7 @@ void TwSignalGeneratorEditorAdvanced::AddTransform(Transform& transform, const c
     auto* const editor = transform.editor =
         new TwEnvelopeEditorControl(this, TwString::Literal(name), &(generator_.*transform.curve));
     editor->SetCaption(Translate(TwString::Literal(caption)), TwCaptionType::Small);
+    editor->minimalClientSize.x = 360; // title and buttons side by side
     editor->SetHelpText(Translate(TwString::Literal(help)));
     editor->OnNotify.Connect<&TwSignalGeneratorEditorAdvanced::OnCurveChanged>(this);
     transform.steps = std::make_unique<EnvelopeSteps>(editor->graph);

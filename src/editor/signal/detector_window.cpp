@@ -56,6 +56,10 @@ TwDynamicsProcessorAdvancedSettings::TwDynamicsProcessorAdvancedSettings(
                                      {follower.releaseMode, processor.releaseShape}} {
     saveSubControlState = false;
     SetCaptionType(TwCaptionType::Normal);
+    SetHelpText(
+        Translate("<name>Advanced detector settings</name> tell how the level of a sound is measured: "
+                  "what counts as loud, how the level rises and falls, and which frequencies it "
+                  "listens to."));
     TwOkCancelButtonBar(this, false);
     auto* const columns = new TwLayoutHorizontal(this);
     auto* const left = new TwContainer(this, "left");

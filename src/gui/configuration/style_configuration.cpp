@@ -86,6 +86,7 @@ void TwBaseStyleConfiguration::AddColors(TwControl& parent) {
         auto* const button = new TwColorSelectButton(&parent, Indexed("maincoloreditor", i), &colors_[i]);
         button->minimalClientSize = {72, 32};
         button->enableSaveState = false;
+        button->inDocumentation = i == 0; // the others are alike
         button->SetHelpText(
             Translate("<name>Color button</name> shows a color editor to configure particular color."));
         button->OnNotify.Connect<&TwBaseStyleConfiguration::OnChanged>(this);

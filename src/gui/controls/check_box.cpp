@@ -32,14 +32,20 @@ void TwCheckBox::Toggle() {
     PostNotify();
 }
 
+// Several lines stand a little further from the box than one.
+int TwCheckBox::GetBoxWidth() const {
+    const int width = GetStyle().GetMetric(TwStyleMetric::CheckBoxIconSize);
+    return GetContent() && GetContent()->document ? width + GetStyle().ScaleX(2) : width;
+}
+
 TwVector2DT<int> TwCheckBox::GetContentMinimalSize() {
     TwVector2DT<int> size = TwControlContent::GetContentMinimalSize();
-    size.x += GetStyle().GetMetric(TwStyleMetric::CheckBoxIconSize);
+    size.x += GetBoxWidth();
     return size;
 }
 
 void TwCheckBox::AdjustControlRects(TwRect& content, TwRect& client) {
-    const int width = GetStyle().GetMetric(TwStyleMetric::CheckBoxIconSize);
+    const int width = GetBoxWidth();
     content.left += width;
     client.left += width;
 }

@@ -34,6 +34,7 @@ protected:
 
 private:
     friend TwCheckBoxGroup;
+    int GetBoxWidth() const;
 
     TwLinkedValue<int32_t> state_;
     const int32_t defaultState_;

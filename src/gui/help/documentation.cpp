@@ -7,6 +7,7 @@
 #include "gui/core/window.h"
 #include "gui/help/documentation_files.h"
 #include "gui/help/page.h"
+#include "gui/items/tab_set.h"
 #include "io/file_stream.h"
 #include "module/module.h"
 
@@ -65,10 +66,19 @@ TwString GetPathName(const TwControl& control) {
     return path + name.Mid(std::max(name.Length() - LongestName, 0));
 }
 
+/// Those that a page belongs to; null when it is none.
+TwTabSet* FindTabs(TwControl& among, const TwControl& page) {
+    if (auto* const tabs = dynamic_cast<TwTabSet*>(&among); tabs && tabs->FindTab(page) >= 0) return tabs;
+    for (TwControl* child : among.GetChildren())
+        if (TwTabSet* const tabs = FindTabs(*child, page)) return tabs;
+    return nullptr;
+}
+
 class Document {
 public:
-    explicit Document(const TwString& path)
-        : file_(path, TwStdFileStream::ForWriting | TwStdFileStream::Create),
+    /// A manual has all windows, with all pages of their tabs.
+    Document(const TwString& path, bool isManual)
+        : isManual_(isManual), file_(path, TwStdFileStream::ForWriting | TwStdFileStream::Create),
           images_(CombinePaths(TwFile::GetDirectory(path), "images")),
           kindImages_(CombinePaths(TwFile::GetDirectory(path), "images/controls")) {}
 
@@ -88,6 +98,7 @@ public:
 
 private:
     void WriteControl(TwControl& control);
+    void WriteHiddenPage(TwControl& page);
     void WriteCaptionButton(const TwControl& control, const TwCaptionButton& button);
     void AddKind(const TwControl& control, const TwHelpPage& page);
     TwString SaveImage(const TwControl& control, TwDocumentationPictures& folder) {
@@ -101,6 +112,7 @@ private:
     }
 
     const TwModule& module_ = *TwModule::Get();
+    const bool isManual_;
     TwStdFileStream file_;
     TwDocumentationPictures images_, kindImages_;
     TwBitmap window_;
@@ -110,11 +122,14 @@ private:
             return bucketA != bucketB ? bucketA < bucketB : CompareNoCase(a, b) < 0;
         }
     };
-    std::map<TwString, TwString, ByName> kinds_;
+    struct Kind {
+        TwString text;
+        std::vector<TwString> lines;
+    };
+    std::map<TwString, Kind, ByName> kinds_;
 };
 
 void Document::WriteControl(TwControl& control) {
-    if (!control.inDocumentation) return;
     TwHelpPage page;
     page.Add(control);
     const TwControlType type = control.GetControlType();
@@ -142,9 +157,25 @@ void Document::WriteControl(TwControl& control) {
     if (control.GetCaptionType() != TwCaptionType::None)
         for (const auto& button : control.GetCaptionButtons())
             if (button->visible) WriteCaptionButton(control, *button);
-    if (!control.GetWindow().GetOwner()) AddKind(control, page);
-    for (TwControl* child : control.GetChildren())
-        if (child->IsVisible()) WriteControl(*child);
+    if (isManual_ || !control.GetWindow().GetOwner()) AddKind(control, page);
+    for (TwControl* child : control.GetChildren()) {
+        if (!child->inDocumentation) continue;
+        if (child->IsVisible())
+            WriteControl(*child);
+        else if (isManual_)
+            WriteHiddenPage(*child);
+    }
+}
+
+void Document::WriteHiddenPage(TwControl& page) {
+    TwTabSet* const tabs = FindTabs(page.GetWindow(), page);
+    if (!tabs) return;
+    const int selected = tabs->GetSelected();
+    tabs->SetSelected(tabs->FindTab(page));
+    TwBitmap before = std::exchange(window_, page.GetWindow().TakePicture());
+    WriteControl(page);
+    tabs->SetSelected(selected);
+    window_ = std::move(before);
 }
 
 void Document::WriteCaptionButton(const TwControl& control, const TwCaptionButton& button) {
@@ -158,13 +189,18 @@ void Document::WriteCaptionButton(const TwControl& control, const TwCaptionButto
         "\n<p>\n" + info + "\n</p>");
 }
 
+// The first one of a kind stands for all. Only in a manual others add what they can do besides.
 void Document::AddKind(const TwControl& control, const TwHelpPage& page) {
-    if (page.title.IsEmpty() || kinds_.contains(page.title)) return;
-    TwString text = Format("<h2>{0}</h2>\n\n<img src=\"images/controls/{1}\" align=\"center\" />\n\n",
+    if (page.title.IsEmpty()) return;
+    const auto [found, isNew] = kinds_.try_emplace(page.title);
+    if (!isNew && !isManual_) return;
+    Kind& kind = found->second;
+    if (isNew)
+        kind.text = Format("<h2>{0}</h2>\n\n<img src=\"images/controls/{1}\" align=\"center\" />\n\n",
                            page.title, SaveImage(control, kindImages_)) +
-                    "<div class=\"controltypeinfo\">" + page.description + "</div>\n\n<ul>";
-    for (const TwString& line : page.lines) text += "<li>" + line + "</li>\n";
-    kinds_[page.title] = ConvertHelpTextToHtml(text + "</ul>");
+                    "<div class=\"controltypeinfo\">" + page.description + "</div>\n\n";
+    for (const TwString& line : page.lines)
+        if (std::ranges::find(kind.lines, line) == kind.lines.end()) kind.lines.push_back(line);
 }
 
 void Document::WriteKinds() {
@@ -174,7 +210,11 @@ void Document::WriteKinds() {
         "question-mark button, or the F1 key with the mouse cursor on a control, always gives detailed "
         "information about what the control does and how to use it. If F1 does not work, another application "
         "may be using it; then hold Ctrl, Alt, Shift or any combination of them with it.</p>"));
-    for (const auto& [name, text] : kinds_) WriteLine(text + "\n\n");
+    for (const auto& [name, kind] : kinds_) {
+        TwString text = kind.text + "<ul>";
+        for (const TwString& line : kind.lines) text += "<li>" + line + "</li>\n";
+        WriteLine(ConvertHelpTextToHtml(text + "</ul>") + "\n\n");
+    }
 }
 
 } // namespace
@@ -182,7 +222,7 @@ void Document::WriteKinds() {
 void GenerateDocumentation(TwControl& control, const TwString& path,
                            const std::vector<std::function<TwWindow*()>>& others) {
     const bool isEditor = !control.GetParent() && !control.GetWindow().GetOwner();
-    Document document(path);
+    Document document(path, !others.empty());
     document.WriteLine("<!DOCTYPE HTML PUBLIC \"-//W3C//DTD HTML 4.01 Transitional//EN\">");
     document.WriteLine(
         "<?xml version=\"1.0\" encoding=\"iso-8859-1\"?><html xmlns=\"http://www.w3.org/1999/xhtml\">");
@@ -197,7 +237,8 @@ void GenerateDocumentation(TwControl& control, const TwString& path,
     if (isEditor) document.WriteText("DBEGINMAIN");
     document.WriteControls(control);
     for (const auto& make : others)
-        if (TwWindow* const window = make()) document.WriteControls(*window);
+        if (TwWindow* const window = make(); window && window->inDocumentation)
+            document.WriteControls(*window);
     for (const char* name : {"LFO", "MULTIPARAM", "MIDI", "1", "2", "3", "4", "5", "6", "7", "8", "9"})
         document.WriteFragment(TwString::Literal(name));
     if (!control.GetWindow().GetOwner()) document.WriteKinds();

@@ -13,6 +13,7 @@ class TwWindow;
 /// module's documentation files.
 ///
 /// `others` make further windows that get chapters of their own; each has to live until the next one is made.
+/// Then all pages of tabs are in it, not only those that are shown.
 /// Throws when a file cannot be written.
 void GenerateDocumentation(TwControl& control, const TwString& path,
                            const std::vector<std::function<TwWindow*()>>& others = {});

@@ -35,7 +35,9 @@ TEST_F(Manual, ShowsEveryWindowAndHasNoDeadLink) {
     const fs::path folder = fs::path(module.GetOwnDataPath().ToUtf8()) / "manual";
     fs::create_directories(folder);
     const fs::path page = folder / "Ombrel.htm";
+    plugin.modulators[0].mode = TwLFO::Random;
     ASSERT_TRUE(editor.SavePicture({}, TwString::FromUtf8(page.string())));
+    EXPECT_EQ(plugin.modulators[0].mode, TwLFO::Random); // whose other pages are shown, too
     std::ifstream file(page);
     const std::string text{std::istreambuf_iterator<char>(file), {}};
 
@@ -50,6 +52,7 @@ TEST_F(Manual, ShowsEveryWindowAndHasNoDeadLink) {
     EXPECT_GT(pictures, 40);
     for (const char* chapter : {"<h1>Band matrix</h1>", "<h1>Band graphs</h1>", "<h1>Surround settings</h1>",
                                 "<h1>ABCD morphing</h1>", "<h1>Enter your note</h1>",
+                                "<h1>Step sequencer</h1>", "<h2>Pitch mode</h2>", "<h2>Tree-control</h2>",
                                 "<h2>Effects panel</h2>", "Random button</h3>", "<h2>Knob</h2>"})
         EXPECT_NE(text.find(chapter), std::string::npos) << chapter;
     for (const char* markup : {"<name>", "<control>", "<img icon"})
