@@ -116,6 +116,7 @@ bool GainPlugin::ProcessMIDIController(int, double, int, int controller, double 
 }
 
 void GainPlugin::Process(const float* const* inputs, float* const* outputs, int count) {
+    if (duringProcess) duringProcess();
     const float gain =
         parameters_[Mute].value > 0.5 ? 0.0f : static_cast<float>(2.0 * parameters_[Gain].value);
     const float amount = static_cast<float>(parameters_[Amount].value);

@@ -2,6 +2,7 @@
 
 #include "plugin/audio_plugin.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -43,6 +44,7 @@ public:
     std::vector<double> bends;
     int setUps = 0, changes = 0;
     std::string editorCalls;
+    std::function<void()> duringProcess;
 
 protected:
     void Process(const float* const* inputs, float* const* outputs, int count) override;

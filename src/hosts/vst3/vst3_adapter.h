@@ -115,6 +115,11 @@ private:
     /// The place in the host's list, or -1.
     int FindParameter(Vst::ParamID id) const;
     void PerformEdit(Vst::ParamID id, double value);
+    void Edit(Vst::ParamID id, double value);
+    bool MayCallHandler() const {
+        const std::thread::id here = std::this_thread::get_id();
+        return mainThread_ == here && processingThread_ != here;
+    }
     void SendWaitingReports(Vst::IParameterChanges& changes);
 
     Reference<Vst::IComponentHandler> GetComponentHandler();
@@ -137,9 +142,11 @@ private:
     /// The host's main thread, which is the only one that may call the handler about a parameter. The values
     /// that others report, such as modulators, wait here for the next block.
     std::atomic<std::thread::id> mainThread_;
+    std::atomic<std::thread::id> processingThread_; // during a block; some hosts render on the main one
     struct WaitingReport {
         TwRelaxed<double> value;
         std::atomic<bool> waiting = false;
+        bool held = false; // by the user; on the main thread
     };
     std::vector<WaitingReport> reports_; // by parameter
     std::vector<double> defaults_;       // the values of a new instance, by parameter

@@ -7,6 +7,7 @@ using namespace Vst;
 
 tresult TwAudioPluginVST3Adapter::process(ProcessData* data) {
     if (!data) return kInvalidArgument;
+    processingThread_ = std::this_thread::get_id();
     Guarded("TwAudioPluginVST3Adapter::process", [&] {
         plugin->offline = data->processMode == kOffline;
         if (data->inputParameterChanges) ReceiveParameterChanges(*data->inputParameterChanges);
@@ -19,6 +20,7 @@ tresult TwAudioPluginVST3Adapter::process(ProcessData* data) {
         if (data->outputEvents)
             for (Event& event : midiOut_.Take()) data->outputEvents->addEvent(&event);
     });
+    processingThread_ = std::thread::id();
     return kResultOk;
 }
 
