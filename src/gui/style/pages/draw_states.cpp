@@ -80,6 +80,7 @@ public:
     Control& Put(double x, double y, double width, double height, Arguments&&... arguments) {
         const auto at = [this](double length) { return int(std::lround(length * scale_)); };
         auto* const control = new InState<Control>(state, &window_, std::forward<Arguments>(arguments)...);
+        control->SetEnabled(state & TwDrawEnabled); // for those inside
         control->overlayControl = true;
         control->position = {at(x), at(y)};
         control->Resize({at(x + width) - at(x), at(y + height) - at(y)});
