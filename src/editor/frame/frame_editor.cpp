@@ -10,6 +10,7 @@
 #include "gui/core/caption_button.h"
 #include "gui/core/side_layout.h"
 #include "gui/core/style.h"
+#include "gui/dialogs/message_dialog.h"
 #include "gui/help/documentation.h"
 #include "gui/help/help.h"
 #include "gui/presets/preset_window.h"
@@ -68,15 +69,31 @@ TwFrameEditor::Window& TwFrameEditor::GetWindow() {
     window_ = std::make_unique<Window>(*this, GetStyle());
     CreateContents(*window_);
     window_->Arrange();
-    const TwPreferences::Size chosen = TwPreferences::GetDefaultSize(frame_.name);
-    constexpr TwVector2DT<int> Usual{840, 716};
-    const TwStyle& style = window_->GetStyle();
-    window_->SetSize(chosen.width > 0 ? TwVector2DT<int>{chosen.width, chosen.height}
-                                      : TwVector2DT<int>{style.ScaleX(Usual.x), style.ScaleY(Usual.y)});
+    window_->SetSize(ChooseSize());
     window_->onResized = [this](TwVector2DT<int> size) {
         if (window_->IsOpen() && !isHostResizing_) frame_.adapter->ChangeEditorSize(size.x, size.y);
     };
     return *window_;
+}
+
+/// What the user has chosen for new editors, as far as the screen has room for it.
+TwVector2DT<int> TwFrameEditor::ChooseSize() {
+    const auto [width, height] = TwPreferences::GetDefaultSize(frame_.name);
+    if (width <= 0) {
+        constexpr TwVector2DT<int> Usual{840, 716};
+        const TwStyle& style = window_->GetStyle();
+        return {style.ScaleX(Usual.x), style.ScaleY(Usual.y)};
+    }
+    // Hosts ask for the size first, and only then say where the editor belongs.
+    const bool isLent = !gui_.GetSystem() && gui_.Connect();
+    TwVector2DT<int> most{width, height};
+    if (gui_.GetSystem()) {
+        constexpr int HostFrame = 31;
+        const TwRect screen = gui_.GetWorkArea();
+        most = {screen.right - screen.left - HostFrame, screen.bottom - screen.top - HostFrame};
+    }
+    if (isLent) gui_.Disconnect();
+    return {std::min(width, most.x), std::min(height, most.y)};
 }
 
 void TwFrameEditor::Rebuild() { rebuild_.Post(&gui_.events, {}); }
@@ -254,12 +271,18 @@ ModulationWindows TwFrameEditor::GetModulationWindows(TwWindow& window) {
         return own(midi_, std::make_unique<MIDIWindow>(window, frame_), "", 0);
     });
     ModulationWindows windows;
-    windows.attachMIDIController = [this](int index) {
-        TwMultiParameter& parameter = frame_.multiParameters[index];
-        openMIDISettings(frame_.midiControllers.AttachMIDIController(parameter.value.adapter->firstIndex));
+    windows.attachMIDIController = [this, &window](int index) {
+        const int parameter = frame_.multiParameters[index].value.adapter->firstIndex;
+        try {
+            openMIDISettings(frame_.midiControllers.AttachMIDIController(parameter));
+        } catch (const TwException& error) { // all are in use
+            ReportError(window, error.message);
+        }
     };
     windows.openModulator = [=](int index) { buildModulator(index)->ShowWindow(); };
     windows.openMultiParameter = [=](int index) { buildMultiParameter(index)->ShowWindow(); };
+    windows.closeModulator = [this](int index) { modulators_[index].reset(); };
+    windows.closeMultiParameter = [this](int index) { multiParameters_[index].reset(); };
     windows.openModulatorPresets = [this, &window] {
         modulatorPresets_ = std::make_unique<TwPresetWindow>(window, frame_.modulatorPresets.all);
         modulatorPresets_->ShowWindow([this](TwModalValue) { modulatorPresets_.reset(); });

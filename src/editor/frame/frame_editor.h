@@ -64,6 +64,7 @@ private:
     class Window;
 
     Window& GetWindow();
+    TwVector2DT<int> ChooseSize();
     void OnRebuild(const TwOnNotifyParams&);
 
     void DeleteDriverWindows() {

@@ -28,27 +28,22 @@ TwButton* AddIconButton(TwControl* parent, const char* name, TwStdIcon icon) {
 }
 
 /// Adds a button in the button, at its right end.
-TwButton* AddPencil(TwButton* button) {
+TwButton* AddPencil(TwButton* button, const char* help) {
     TwButton* const pencil = AddIconButton(button, "Menu", TwStdIcon::Pencil);
-    pencil->SetHelpText(Translate(
-        "<name><img icon=Pencil> button</name> shows <reference>smart learn</reference> menu. You can also "
-        "use right mouse button. In smart learn mode the modulator does not work and rather records your "
-        "actions. You can use every automatable parameter and use it normally. When you change a parameter, "
-        "the plugin associates it with the modulator and also records the interval of values you "
-        "set.<p><example>For example, to record a frequency slider and make a modulator control it from 1Hz "
-        "to 10Hz, just enable the smart learn mode, click the slider the move it from 1Hz to 10Hz. Then "
-        "disable the learning mode by clicking on the button.</example>"));
+    pencil->SetHelpText(Translate(TwString::Literal(help)));
     (new TwLayoutRight(button))->AppendControl(pencil);
     return pencil;
 }
 
 enum MenuId { Learn = 0, ClearAndLearn = 1, AttachController = 10, Reorder = 20 };
 
-} // namespace
-
+/// The menu that starts learning, at a control. When the driver is learning it ends that instead.
+/// `closeWindow` clears the view for what the user wants to move. `add` brings further entries, whose choice
+/// goes to `chosen`.
 std::unique_ptr<TwMenu> ShowLearnMenu(TwControl& at, TwModulationDriver& driver,
-                                      const std::function<void(TwMenu&)>& add,
-                                      const std::function<void(int)>& chosen) {
+                                      std::function<void()> closeWindow,
+                                      const std::function<void(TwMenu&)>& add = {},
+                                      std::function<void(int)> chosen = {}) {
     if (driver.IsLearning()) {
         driver.FinishLearn();
         return nullptr;
@@ -60,14 +55,15 @@ std::unique_ptr<TwMenu> ShowLearnMenu(TwControl& at, TwModulationDriver& driver,
                   Translate("Clears current parameters and then records parameters."), ClearAndLearn,
                   TwStdIcon::Pencil);
     if (add) add(*menu);
-    menu->Open(at, [&driver, chosen](int id) {
-        if (id <= ClearAndLearn)
-            driver.StartLearn(id == ClearAndLearn);
-        else if (chosen)
-            chosen(id);
+    menu->Open(at, [&driver, closeWindow = std::move(closeWindow), chosen = std::move(chosen)](int id) {
+        if (id > ClearAndLearn) return chosen(id);
+        closeWindow();
+        driver.StartLearn(id == ClearAndLearn);
     });
     return menu;
 }
+
+} // namespace
 
 // Modulators.
 
@@ -91,11 +87,12 @@ struct ModulatorStrip::Item final : TwEventTarget {
     void OnButton(const TwOnClickParams&) {
         if (modulator.IsLearning())
             modulator.FinishLearn();
-        else if (strip.windows_.openModulator)
+        else
             strip.windows_.openModulator(index);
     }
     void OnMenu(const TwOnClickParams& params) {
-        menu = ShowLearnMenu(static_cast<TwControl&>(*params.sender), modulator);
+        menu = ShowLearnMenu(static_cast<TwControl&>(*params.sender), modulator,
+                             [this] { strip.windows_.closeModulator(index); });
     }
 
     ModulatorStrip& strip;
@@ -140,7 +137,15 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, Frame& frame, const Modulation
         item.box->layoutBorder.x = 4;
         item.box->useParentHelp = true;
         (new TwLayoutLeft(item.button))->AppendControl(item.box);
-        TwButton* const pencil = AddPencil(item.button);
+        TwButton* const pencil = AddPencil(
+            item.button,
+            "<name><img icon=Pencil> button</name> shows <reference>smart learn</reference> menu. You can "
+            "also use right mouse button. In smart learn mode the modulator does not work and rather records "
+            "your actions. You can use every automatable parameter and use it normally. When you change a "
+            "parameter, the plugin associates it with the modulator and also records the interval of values "
+            "you set.<p><example>For example, to record a frequency slider and make a modulator control it "
+            "from 1Hz to 10Hz, just enable the smart learn mode, click the slider the move it from 1Hz to "
+            "10Hz. Then disable the learning mode by clicking on the button.</example>");
         pencil->SetControlType(TwControlType::CaptionButton);
         pencil->OnClick.Connect<&Item::OnMenu>(&item);
         pencil->OnRightClick.Connect<&Item::OnMenu>(&item);
@@ -175,18 +180,13 @@ void ModulatorStrip::ShowMenu(TwControl& at) {
     menu_ = std::make_unique<TwMenu>(at);
     menu_->AddItem(Translate("Enable modulators"), Translate("Enables or disables the modulators."), Enable,
                    frame_.modulatorsEnabled ? TwStdIcon::CheckBoxOn : TwStdIcon::CheckBoxOff);
-    menu_
-        ->AddItem(Translate("Randomize"),
-                  Translate("Generates random settings for the modulators using full randomization."),
-                  Randomize, TwStdIcon::Process)
-        .enabled = windows_.randomizeModulators != nullptr;
-    menu_
-        ->AddItem(Translate("Randomize (only enabled)"),
-                  Translate("Generates random settings, but only for enabled modulators."), RandomizeEnabled,
-                  TwStdIcon::Process)
-        .enabled = windows_.randomizeModulators != nullptr;
-    menu_->AddItem(Translate("Presets"), Translate("Shows modulator presets."), Presets, TwStdIcon::Load)
-        .enabled = windows_.openModulatorPresets != nullptr;
+    menu_->AddItem(Translate("Randomize"),
+                   Translate("Generates random settings for the modulators using full randomization."),
+                   Randomize, TwStdIcon::Process);
+    menu_->AddItem(Translate("Randomize (only enabled)"),
+                   Translate("Generates random settings, but only for enabled modulators."), RandomizeEnabled,
+                   TwStdIcon::Process);
+    menu_->AddItem(Translate("Presets"), Translate("Shows modulator presets."), Presets, TwStdIcon::Load);
     menu_->Open(at, [this](int id) {
         switch (id) {
         case Enable: frame_.SetModulatorsEnabled(!frame_.modulatorsEnabled); break;
@@ -205,7 +205,7 @@ struct MultiParameterStrip::Item final : TwEventTarget {
     void OnButton(const TwOnClickParams&) {
         if (parameter.IsLearning())
             parameter.FinishLearn();
-        else if (strip.windows_.openMultiParameter)
+        else
             strip.windows_.openMultiParameter(index);
     }
     void OnMenu(const TwOnClickParams& params);
@@ -221,21 +221,22 @@ struct MultiParameterStrip::Item final : TwEventTarget {
 
 void MultiParameterStrip::Item::OnMenu(const TwOnClickParams& params) {
     const auto add = [this](TwMenu& entries) {
-        entries
-            .AddItem(Translate("Attach MIDI controller"),
-                     Translate("Opens MIDI settings, selects a free parameter and activates MIDI learn."),
-                     AttachController, TwStdIcon::Process)
-            .enabled = strip.windows_.attachMIDIController != nullptr;
+        entries.AddItem(Translate("Attach MIDI controller"),
+                        Translate("Opens MIDI settings, selects a free parameter and activates MIDI learn."),
+                        AttachController, TwStdIcon::Process);
         entries.AddSeparator();
         for (int i = 0; i < int(std::size(strip.frame_.multiParameters)); ++i)
             entries.AddItem(Format("Reorder -> Multiparameter {0}", i + 1), Reorder + i, TwStdIcon::Process)
                 .enabled = i != index;
     };
-    menu = ShowLearnMenu(static_cast<TwControl&>(*params.sender), parameter, add, [this](int id) {
+    const auto chosen = [this](int id) {
         if (id == AttachController) return strip.windows_.attachMIDIController(index);
         const Frame::SettingsAccess access(strip.frame_, Frame::SettingsAccess::Reading);
         TwMultiParameter::Reorder(strip.frame_.multiParameters, index, id - Reorder);
-    });
+    };
+    menu = ShowLearnMenu(
+        static_cast<TwControl&>(*params.sender), parameter,
+        [this] { strip.windows_.closeMultiParameter(index); }, add, chosen);
 }
 
 MultiParameterStrip::MultiParameterStrip(TwControl* parent, Frame& frame, const ModulationWindows& windows)
@@ -258,7 +259,13 @@ MultiParameterStrip::MultiParameterStrip(TwControl* parent, Frame& frame, const 
             "learn</reference> removes all associated parameters first. Click the button again to stop "
             "learning."));
         row->AppendControl(item.button);
-        TwButton* const pencil = AddPencil(item.button);
+        TwButton* const pencil = AddPencil(
+            item.button,
+            "<name><img icon=Pencil> button</name> shows <reference>smart learn</reference> menu. You can "
+            "also use right mouse button. In smart learn mode the multiparameter does not work and rather "
+            "records every parameter that you change, with the interval of values you set. The menu can also "
+            "reorder the multiparameters, which is useful for active presets. Links between multiparameters "
+            "do not follow.");
         pencil->SetControlType(TwControlType::NoBackground);
         pencil->inDocumentation = i == 0;
         pencil->OnClick.Connect<&Item::OnMenu>(&item);

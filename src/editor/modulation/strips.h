@@ -9,9 +9,10 @@ class TwButton;
 class TwCheckBox;
 class TwControlValue;
 
-/// What opens from these rows. Whoever builds the editor sets it; a button without is disabled.
+/// What opens and closes from these rows. Whoever builds the editor sets all of it.
 struct ModulationWindows {
     std::function<void(int index)> openModulator, openMultiParameter;
+    std::function<void(int index)> closeModulator, closeMultiParameter;
     std::function<void(int multiParameter)> attachMIDIController;
     std::function<void()> openModulatorPresets;
     std::function<void(bool onlyEnabled)> randomizeModulators;
@@ -57,9 +58,3 @@ private:
     const ModulationWindows windows_;
     std::vector<std::unique_ptr<Item>> items_;
 };
-
-/// The menu that starts learning, at a control. When the driver is learning it ends that instead. `add`
-/// brings further entries, whose choice goes to `chosen`.
-std::unique_ptr<TwMenu> ShowLearnMenu(TwControl& at, TwModulationDriver& driver,
-                                      const std::function<void(TwMenu&)>& add = {},
-                                      const std::function<void(int)>& chosen = {});

@@ -223,12 +223,15 @@ void TwModulationDriver::FinishLearn() {
                                (!target->placeholder &&
                                 (!target->WasRecorded() || target->range.value != target->range.maxValue));
             if (stays) {
-                if (target->WasRecorded()) target->enabled = true;
+                target->enabled = true;
                 ++target;
             } else if (targets.size() > 1) {
                 target = targets.erase(target);
             } else {
+                // Nobody's choice any more, so the next learning drops it.
                 target->enabled = false;
+                target->parameter = 0;
+                target->parameterName.Clear();
                 break;
             }
         }

@@ -63,6 +63,10 @@ TEST_F(MainMenus, KeepsTheSizeForNewEditors) {
     Instance other;
     EXPECT_EQ(other.editor.GetSize(), instance.editor.GetSize());
 
+    TwPreferences::SetDefaultSize("Ombrel", {3000, least.height});
+    Instance elsewhere;
+    EXPECT_LT(elsewhere.editor.GetSize().width, 1920) << "the screen has no more room";
+
     Choose(ResetSize);
     Press(TwKeyReturn); // no
     EXPECT_GT(TwPreferences::GetDefaultSize("Ombrel").width, 0);

@@ -286,7 +286,7 @@ TEST_F(Learning, RecordsWhatTheUserMovesAndHowFar) {
     EXPECT_NEAR(Gain(4), 0.7, 1e-12);
 }
 
-TEST_F(Learning, PlaceholderGoesAndUntouchedTargetsStay) {
+TEST_F(Learning, PlaceholderGoesAndUntouchedTargetsStayAndAreEnabled) {
     TwMultiParameter& fresh = rig.multiParameters[1];
     fresh.StartLearn(false);
     Touch(3, {0.1, 0.2});
@@ -302,8 +302,7 @@ TEST_F(Learning, PlaceholderGoesAndUntouchedTargetsStay) {
     EXPECT_EQ(Gain(0), 0.0);
     Touch(1, {0.1, 0.2});
     multi.FinishLearn();
-    EXPECT_EQ(multi.targets.size(), 3u);
-    EXPECT_EQ(Enabled(multi), (Indices{0, 1}));
+    EXPECT_EQ(Enabled(multi), (Indices{0, 1, 2}));
 
     multi.StartLearn(true);
     Touch(6, {0.1, 0.2});
@@ -314,6 +313,11 @@ TEST_F(Learning, PlaceholderGoesAndUntouchedTargetsStay) {
     multi.FinishLearn();
     EXPECT_EQ(multi.targets.size(), 1u);
     EXPECT_FALSE(multi.IsUsed());
+
+    multi.StartLearn(false);
+    Touch(5, {0.1, 0.2});
+    multi.FinishLearn();
+    EXPECT_EQ(Enabled(multi), Indices{5}) << "what was cleared does not come back";
 }
 
 } // namespace
