@@ -1,8 +1,8 @@
 // What the modulators cost: four of them with three targets each, in pieces of 32 samples.
 #include "plugin/modulation/modulator.h"
 #include "plugin/parameter_creation.h"
+#include "timing.h"
 
-#include <chrono>
 #include <cmath>
 #include <cstdio>
 
@@ -39,12 +39,10 @@ int main() {
                 modulator.targets[k].parameter = Targets * i + k;
             }
         }
-        const auto start = std::chrono::steady_clock::now();
-        for (int done = 0; done < Seconds * Rate; done += Piece) {
+        const double used = MeasureSeconds(int(Seconds * Rate / Piece), [&] {
             host.links.ResetGroups();
             for (TwLFO& modulator : modulators) modulator.ProcessBlock({}, inputs, Piece, 2);
-        }
-        const std::chrono::duration<double> used = std::chrono::steady_clock::now() - start;
-        std::printf("%-14s %6.3f %% of a core\n", TwLFO::ModeNames[mode], 100 * used.count() / Seconds);
+        });
+        std::printf("%-14s %6.3f %% of a core\n", TwLFO::ModeNames[mode], 100 * used * Rate / Piece);
     }
 }

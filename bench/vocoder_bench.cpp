@@ -3,6 +3,7 @@
 // runs, so other programs hardly matter.
 
 #include "effect/vocoder/tests/plain_vocoder.h"
+#include "timing.h"
 
 #include <chrono>
 #include <cmath>
@@ -55,7 +56,13 @@ public:
     }
 
     void Run() {
-        const auto start = std::chrono::steady_clock::now();
+        best = std::min(best, 100 * MeasureSeconds(1, [this] { Process(); }) * SampleRate / Length);
+    }
+
+    double best = 1e9; // per cent of real time
+
+private:
+    void Process() {
         for (int first = 0; first < Length; first += setup_.block) {
             if (setup_.sweep) {
                 parameters_.formantShift = 12 * std::sin(++step_ * 0.1);
@@ -71,13 +78,7 @@ public:
             else
                 plain_->Process(bands_, parameters_, in, out, setup_.block);
         }
-        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-        best = std::min(best, 100 * time.count() * SampleRate / Length);
     }
-
-    double best = 1e9; // per cent of real time
-
-private:
     void Plan() {
         if (kernel_)
             PlanVocoder(*plan_, bands_, parameters_, SampleRate);

@@ -88,21 +88,16 @@ template<class T> void SquareElements(const T* src, T* dst, int len, int scale) 
     for (int i = 0; i < len; ++i) dst[i] = ScaleElement<T>(double(src[i]) * src[i], scale);
 }
 
-/// Pairs of a real and an imaginary part, of which `len` tells the number.
-template<class T> void SquareComplexElements(const T* src, T* dst, int len) {
-    static_assert(std::is_floating_point_v<T>);
-    for (const T* const end = src + 2 * std::ptrdiff_t(len); src != end; src += 2, dst += 2) {
-        const T re = src[0], im = src[1];
-        dst[0] = re * re - im * im;
-        dst[1] = re * im + re * im;
-    }
-}
-template<class T> void SquareComplexElements(const T* src, T* dst, int len, int scale) {
-    static_assert(sizeof(T) <= 2);
-    for (const T* const end = src + 2 * std::ptrdiff_t(len); src != end; src += 2, dst += 2) {
-        const double re = src[0], im = src[1];
-        dst[0] = ScaleElement<T>(re * re - im * im, scale);
-        dst[1] = ScaleElement<T>(2 * re * im, scale);
+template<class T>
+void SquareElements(const ComplexElement<T>* src, ComplexElement<T>* dst, int len, int scale = 0) {
+    if constexpr (std::is_floating_point_v<T>) {
+        for (int i = 0; i < len; ++i) dst[i] = src[i] * src[i];
+    } else {
+        static_assert(sizeof(T) <= 2);
+        for (int i = 0; i < len; ++i) {
+            const ComplexElement<double> x(src[i]), square = x * x;
+            dst[i] = {ScaleElement<T>(square.re, scale), ScaleElement<T>(square.im, scale)};
+        }
     }
 }
 

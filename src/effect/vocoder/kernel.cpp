@@ -4,8 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include <xmmintrin.h>
-
 const VocoderVariant VocoderVariants[VocoderVariantCount] = {
     {"SSE2", ProcessBandsSse2, true},
     {"AVX", ProcessBandsAvx, bool(__builtin_cpu_supports("avx"))},
@@ -16,17 +14,6 @@ const VocoderVariant VocoderVariants[VocoderVariantCount] = {
 };
 
 namespace {
-
-/// Numbers that are almost 0 take the processor hundreds of cycles each, and silence is full of them.
-class DenormalsOff {
-public:
-    DenormalsOff() : before_(_mm_getcsr()) { _mm_setcsr(before_ | 0x8040); }
-    ~DenormalsOff() { _mm_setcsr(before_); }
-    DenormalsOff(const DenormalsOff&) = delete;
-
-private:
-    unsigned before_;
-};
 
 /// What is no number, or 120 dB above full scale, is a fault further up and counts as silence.
 void ReadSane(const float* in, float* out, int count) {
@@ -114,7 +101,6 @@ void VocoderKernel::FadeOver(const float* const* old, float* const* out, int len
 
 void VocoderKernel::Play(const float* const* inputs, float* const* outputs, int count) {
     if (channels_ == 0) return;
-    const DenormalsOff denormalsOff;
     for (int first = 0; first < count; first += VocoderTile) {
         const int length = std::min(VocoderTile, count - first);
         // Every input is read before any output is written: a host may pass the same memory for both.

@@ -24,13 +24,12 @@ template<size_t N> bool Changed(double (&last)[N], const double (&now)[N]) {
     return true;
 }
 
-/// The curve's value for each band, or null for a disabled curve.
-const double* SampleCurve(VocoderPlan& plan, const VocoderBands& bands, int index) {
-    VocoderPlan::Memory::Curve& memory = plan.memory.curves[index];
-    if (!bands.curveEnabled[index]) {
-        memory.version = 0.0;
-        return nullptr;
-    }
+using SampledCurve = VocoderPlan::Memory::Curve;
+
+/// The curve with its values for all bands, or null for a disabled curve.
+const SampledCurve* SampleCurve(VocoderPlan& plan, const VocoderBands& bands, int index) {
+    if (!bands.curveEnabled[index]) return nullptr;
+    SampledCurve& memory = plan.memory.curves[index];
     const TwEnvelope& curve = bands.curves[index];
     const int count = plan.bands.bandCount;
     const bool samePoints = std::equal(curve.points.begin(), curve.points.end(), memory.points.begin(),
@@ -38,7 +37,7 @@ const double* SampleCurve(VocoderPlan& plan, const VocoderBands& bands, int inde
     const double range[] = {curve.minX, curve.maxX, curve.minY, curve.maxY};
     if (samePoints && memory.version != 0.0 && memory.bandCount == count &&
         std::equal(range, range + 4, memory.range))
-        return memory.values;
+        return &memory;
 
     memory.version = 0.0;
     plan.computer.Build(curve);
@@ -48,17 +47,15 @@ const double* SampleCurve(VocoderPlan& plan, const VocoderBands& bands, int inde
     std::copy(range, range + 4, memory.range);
     memory.bandCount = count;
     memory.version = ++plan.memory.versions;
-    return memory.values;
+    return &memory;
 }
 
 /// The first of two curves that is enabled. The modulator follows the carrier's curves unless it has its own.
-const double* SampleEither(VocoderPlan& plan, const VocoderBands& bands, int first, int second) {
-    const double* values = SampleCurve(plan, bands, first);
-    return values ? values : SampleCurve(plan, bands, second);
+const SampledCurve* SampleEither(VocoderPlan& plan, const VocoderBands& bands, int first, int second) {
+    const SampledCurve* curve = SampleCurve(plan, bands, first);
+    return curve ? curve : SampleCurve(plan, bands, second);
 }
-double VersionOfEither(const VocoderPlan& plan, const VocoderBands& bands, int first, int second) {
-    return plan.memory.curves[bands.curveEnabled[first] ? first : second].version;
-}
+double VersionOf(const SampledCurve* curve) { return curve ? curve->version : 0.0; }
 
 /// One section of a band. From half the sample rate on there is no such filter, and the band is silent.
 struct Section {
@@ -120,12 +117,10 @@ struct BankSettings {
 void PlanFilters(VocoderPlan& plan, VocoderBands& bands, const BankSettings& settings,
                  VocoderFilterBank& bank, VocoderPlan::Memory::Bank& memory, double* frequencies) {
     const int count = plan.bands.bandCount;
-    const double* positions = SampleEither(plan, bands, settings.frequencyCurve, CarrierFrequencies);
-    const double* resonances = SampleEither(plan, bands, settings.resonanceCurve, CarrierResonances);
+    const SampledCurve* positions = SampleEither(plan, bands, settings.frequencyCurve, CarrierFrequencies);
+    const SampledCurve* resonances = SampleEither(plan, bands, settings.resonanceCurve, CarrierResonances);
     if (!Changed(memory.inputs, {plan.sampleRate, double(count), double(settings.order), settings.resonance,
-                                 settings.formantShift,
-                                 VersionOfEither(plan, bands, settings.frequencyCurve, CarrierFrequencies),
-                                 VersionOfEither(plan, bands, settings.resonanceCurve, CarrierResonances)}))
+                                 settings.formantShift, VersionOf(positions), VersionOf(resonances)}))
         return;
 
     const double resonance = settings.resonance * settings.resonance;
@@ -143,10 +138,10 @@ void PlanFilters(VocoderPlan& plan, VocoderBands& bands, const BankSettings& set
 
     Section sections[VocoderMaxBands];
     for (int b = 0; b < count; ++b) {
-        const double lnFrequency = getLnFrequency(positions ? positions[b] : getEvenPosition(b));
+        const double lnFrequency = getLnFrequency(positions ? positions->values[b] : getEvenPosition(b));
         double q = withResonance(resonance);
         if (resonances) {
-            const double r = std::clamp(resonances[b] + resonance, 0.0, 1.0);
+            const double r = std::clamp(resonances->values[b] + resonance, 0.0, 1.0);
             q = withResonance(r * r);
         }
         frequencies[b] = std::exp(lnFrequency);
@@ -164,7 +159,7 @@ void PlanFilters(VocoderPlan& plan, VocoderBands& bands, const BankSettings& set
     // louder than the rest. Each band then keeps as much of the level as it covers.
     memory.cover = 1.0;
     if (positions) {
-        const auto [lowest, highest] = std::minmax_element(positions, positions + count);
+        const auto [lowest, highest] = std::minmax_element(positions->values, positions->values + count);
         memory.cover = std::min(((*highest - *lowest) / Decades * (count - 1) + 1.0) / count, 1.0);
     }
     const double* even = frequencies;
@@ -186,13 +181,13 @@ double KeepFactor(double time, double sampleRate) {
 }
 
 void PlanTime(VocoderPlan& plan, VocoderBands& bands, int curve, double time, double* factors) {
-    const double* exponents = SampleCurve(plan, bands, curve);
+    const SampledCurve* exponents = SampleCurve(plan, bands, curve);
     const int count = plan.bands.bandCount;
-    const double inputs[] = {plan.sampleRate, double(count), time, plan.memory.curves[curve].version};
+    const double inputs[] = {plan.sampleRate, double(count), time, VersionOf(exponents)};
     if (!Changed(plan.memory.times[curve - AttackFactors], inputs)) return;
     if (exponents)
         for (int b = 0; b < count; ++b)
-            factors[b] = KeepFactor(time * std::exp2(exponents[b]), plan.sampleRate);
+            factors[b] = KeepFactor(time * std::exp2(exponents->values[b]), plan.sampleRate);
     else
         std::fill_n(factors, count, KeepFactor(time, plan.sampleRate));
     // The detectors of unused bands stand still.
@@ -200,10 +195,14 @@ void PlanTime(VocoderPlan& plan, VocoderBands& bands, int curve, double time, do
 }
 
 void PlanOffsets(VocoderPlan& plan, VocoderBands& bands, int curve, double* out) {
-    const double* values = SampleCurve(plan, bands, curve);
+    const SampledCurve* sampled = SampleCurve(plan, bands, curve);
     const bool isFactor = VocoderCurves[curve].kind == VocoderCurve::Factor;
-    for (int b = 0; b < plan.bands.bandCount; ++b)
-        out[b] = isFactor ? (values ? std::exp2(values[b]) : 1.0) : (values ? values[b] : 0.0);
+    const int count = plan.bands.bandCount;
+    if (sampled)
+        for (int b = 0; b < count; ++b)
+            out[b] = isFactor ? std::exp2(sampled->values[b]) : sampled->values[b];
+    else
+        std::fill_n(out, count, isFactor ? 1.0 : 0.0);
 }
 
 void PlanSources(VocoderPlan& plan, const VocoderBands& settings) {

@@ -29,7 +29,7 @@ struct VocoderPlan {
             std::vector<TwEnvelopePoint> points;
             double range[4] = {};
             int bandCount = 0;
-            double version = 0.0; // 0 while disabled
+            double version = 0.0; // 0 until there are values
             double values[VocoderMaxBands];
         } curves[VocoderCurveCount];
         double versions = 0.0;

@@ -55,17 +55,21 @@ template<class T> void ExpectSquares() {
         x.push_back(T(i));
     x.push_back(std::numeric_limits<T>::min());
     x.push_back(std::numeric_limits<T>::max());
-    const int len = int(x.size()), pairs = len / 2;
+    const int len = int(x.size());
     y.resize(x.size());
+    std::vector<ComplexElement<T>> pairs, squares;
+    for (int i = 0; i + 1 < len; i += 2) pairs.push_back({x[i], x[i + 1]});
+    squares.resize(pairs.size());
     for (const int scale : {INT32_MIN, -21, -8, -7, -1, 0, 1, 2, 3, 8, 15, 16, 17, 31, 32, 33, INT32_MAX}) {
         SquareElements(x.data(), y.data(), len, scale);
         for (int i = 0; i < len; ++i)
             ASSERT_EQ(y[i], Scaled<T>(int64_t{x[i]} * x[i], scale)) << x[i] << ", " << scale;
-        SquareComplexElements(x.data(), y.data(), pairs, scale);
-        for (int i = 0; i < 2 * pairs; i += 2) {
-            const int64_t re = x[i], im = x[i + 1];
-            ASSERT_EQ(y[i], Scaled<T>(re * re - im * im, scale)) << re << ", " << im << ", " << scale;
-            ASSERT_EQ(y[i + 1], Scaled<T>(2 * re * im, scale)) << re << ", " << im << ", " << scale;
+        SquareElements(pairs.data(), squares.data(), int(pairs.size()), scale);
+        for (size_t i = 0; i < pairs.size(); ++i) {
+            const int64_t re = pairs[i].re, im = pairs[i].im;
+            ASSERT_EQ(squares[i].re, Scaled<T>(re * re - im * im, scale))
+                << re << ", " << im << ", " << scale;
+            ASSERT_EQ(squares[i].im, Scaled<T>(2 * re * im, scale)) << re << ", " << im << ", " << scale;
         }
     }
 }
@@ -77,9 +81,10 @@ TEST(ElementSquares, AreExactBeforeTheyAreScaled) {
 }
 
 TEST(ElementSquares, OfComplexNumbers) {
-    double x[] = {3, -2, 0.5, 0.5};
-    SquareComplexElements(x, x, 2);
-    EXPECT_EQ(std::vector<double>(x, x + 4), (std::vector<double>{5, -12, 0, 0.5}));
+    ComplexElement<double> x[] = {{3, -2}, {0.5, 0.5}};
+    SquareElements(x, x, 2);
+    EXPECT_EQ(x[0], (ComplexElement<double>{5, -12}));
+    EXPECT_EQ(x[1], (ComplexElement<double>{0, 0.5}));
 }
 
 TEST(ElementConversion, RoundsAndSaturatesWhateverTheProcessorDoes) {
