@@ -290,9 +290,13 @@ void TwSignalGeneratorEditor::ReadHarmonics() {
         std::ranges::copy(generator_.harmonicPhases, harmonics_.phases);
     }
     if (harmonics_.count == shownCount) return;
-    TwAxis axis;
-    for (int i = 0; i <= harmonics_.count; ++i)
-        axis.ticks.push_back({double(i) / harmonics_.count, TwString::FromInt64(i), {}});
+    TwAxis axis; // lines between the bars, as long as they can be told apart
+    axis.hasOwnGrid = true;
+    int step = 1;
+    while (harmonics_.count / step > 32) step *= 2;
+    for (int i = 0; i < harmonics_.count; i += step)
+        axis.ticks.push_back({double(i) / harmonics_.count, {}, {}});
+    axis.ticks.push_back({1, {}, {}});
     for (TwGraphEditor* graph : harmonicGraphs_) {
         graph->axisX = axis;
         graph->Relayout();
@@ -400,7 +404,7 @@ void TwSignalGeneratorEditor::OnViewerRightClick(const TwOnClickParams&) {
     menu_->AddSeparator(); // two fill a row
     menu_->AddSeparator();
     menu_->AddItem(Translate("Presets"), Translate("Shows preset manager window."), PresetsId,
-                   TwStdIcon::Load);
+                   TwStdIcon::Process);
     menu_->AddItem(Translate("Randomize"), Translate("Generates random settings using presets."), RandomizeId,
                    TwStdIcon::Process);
     menu_->OpenAtPointer([this](int id) {

@@ -214,6 +214,8 @@ void TwControl::ComputeMinimalSize() {
 
 /// For the first arrangement: children before their parents.
 void TwControl::UpdateMinimalSizeRecursive() {
+    if (captionType_ != TwCaptionType::None)
+        GetStyle().UpdateControlLook(*this); // its buttons need room, too
     for (size_t i = 0; i < children_.size(); ++i) children_[i]->UpdateMinimalSizeRecursive();
     const Vector frame = MeasureFrame(true);
     if (autoDetectMinimalSize) minimalSize = frame;

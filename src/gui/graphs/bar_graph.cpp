@@ -27,17 +27,30 @@ bool TwBarGraph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event)
     const bool isRight =
         event.type == TwSystemEvent::RightDown || (isMove && event.state & TwSystemEvent::RightButton);
     const int count = GetCount();
+    if (!isMove) last_.reset();
     if (count < 1 || !(isLeft || isRight)) return false;
     const TwPlotTransform transform = GetTransform(editor, count);
     if (!AreVisible(transform)) return false;
 
     const TwVector2DT<int> point = editor.ToControl(event);
-    const int i = int(transform.x.ToValue(point.x));
-    if (i < 0 || i >= count) return true;
-    const double value = std::clamp(transform.y.ToValue(point.y), values.from, values.to);
-    setValue(i, isLeft ? value : baseValue);
-    OnBarChanged.Post(&editor.GetGui().events, {{nullptr, this}, i});
+    const TwVector2DT<double> to{transform.x.ToValue(point.x), transform.y.ToValue(point.y)};
+    const int bar = int(to.x);
+    if (bar < 0 || bar >= count) {
+        last_.reset();
+        return true;
+    }
+    // A fast mouse is seen only here and there: the bars that it has passed get what lies on its way.
+    const TwVector2DT<double> from = last_.value_or(to);
+    const int steps = std::abs(bar - std::min(int(from.x), count - 1)), direction = to.x < from.x ? -1 : 1;
+    for (int left = std::max(steps - 1, 0); left >= 0; --left) {
+        const int i = bar - left * direction;
+        const double value = TwInterval{to.y, from.y}.At(steps ? double(left) / steps : 0);
+        setValue(i, isLeft ? std::clamp(value, values.from, values.to) : baseValue);
+        OnBarChanged.Post(&editor.GetGui().events, {{nullptr, this}, i});
+    }
+    last_ = to;
     const TwRect& plot = editor.GetPlot();
-    editor.Invalidate({transform.x.ToInner(i), plot.top, transform.x.ToInner(i + 1), plot.bottom});
+    const int first = std::min(bar, bar - steps * direction), last = std::max(bar, bar - steps * direction);
+    editor.Invalidate({transform.x.ToInner(first), plot.top, transform.x.ToInner(last + 1), plot.bottom});
     return true;
 }

@@ -2,7 +2,7 @@
 
 #include "gui/graphs/graph_editor.h"
 
-/// A row of values as bars. The left button sets those under the pointer, the right one resets them.
+/// A row of values as bars. The left button sets those that the pointer passes, the right one resets them.
 ///
 /// The values belong to others: `Link` tells where they are, or, for values that need more care than a
 /// variable, the three functions do.
@@ -33,4 +33,7 @@ private:
         return {editor.GetPlot(), {0, double(count)}, values, editor.GetZoomX(), editor.GetZoomY(), true};
     }
     static bool AreVisible(const TwPlotTransform& transform) { return transform.x.scale >= 2; }
+
+    /// Where the mouse was when it last changed a bar, while a button is held.
+    std::optional<TwVector2DT<double>> last_;
 };

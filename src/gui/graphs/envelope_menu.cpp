@@ -66,22 +66,22 @@ TwEnvelopeMenu::TwEnvelopeMenu(TwEnvelopeGraph& graph, CurveGesture::Targets tar
 
     AddSettings(this, {Setting::DrawingMode, Setting::Locked});
     const TwGraphEditor& editor = *graph.GetEditor();
-    if (editor.HasGridX() && editor.HasGridY())
-        AddSettings(this, {Setting::SnapX, Setting::SnapY});
-    else if (editor.HasGridX() || editor.HasGridY())
-        AddSettings(this, {editor.HasGridX() ? Setting::SnapX : Setting::SnapY});
+    std::vector<Setting> snaps;
+    if (editor.HasGridX()) snaps.push_back(Setting::SnapX);
+    if (editor.HasGridY()) snaps.push_back(Setting::SnapY);
+    AddSettings(this, snaps);
+    std::vector<Command> sources;
+    if (!targets.isOnPoint) sources.push_back(Command::Insert);
     // Only an editor that knows step sequencers has one.
-    const bool hasSteps = graph.OnStepSequencer.IsWanted({{nullptr, &graph}});
-    if (!targets.isOnPoint) AddCommands(this, {Command::Insert});
-    if (hasSteps) AddCommands(this, {Command::StepSequencer});
+    if (graph.OnStepSequencer.IsWanted({{nullptr, &graph}})) sources.push_back(Command::StepSequencer);
+    AddCommands(this, sources);
     if (points_.empty()) {
         new TwLayoutOccupyBorder(this, 0, 2, 0, 0);
         return;
     }
-    if (points_.size() > 2)
-        AddCommands(this, {Command::Distribute, Command::Randomize, Command::ClearPoints});
-    else
-        AddCommands(this, {Command::Randomize, Command::ClearPoints});
+    std::vector<Command> changes{Command::Randomize, Command::ClearPoints};
+    if (points_.size() > 2) changes.insert(changes.begin(), Command::Distribute);
+    AddCommands(this, changes);
 
     TwPanel* const curvature = AddPanel("Curvature");
     AddTypes(curvature);
@@ -96,7 +96,8 @@ TwEnvelopeMenu::~TwEnvelopeMenu() = default;
 
 // What is in it.
 
-void TwEnvelopeMenu::AddSettings(TwControl* parent, std::initializer_list<Setting> settings) {
+void TwEnvelopeMenu::AddSettings(TwControl* parent, const std::vector<Setting>& settings) {
+    if (settings.empty()) return;
     auto* const row = new TwLayoutTop(parent);
     for (const Setting setting : settings) {
         const Texts& texts = Settings[int(setting)];
@@ -118,7 +119,8 @@ void TwEnvelopeMenu::AddUnitsButton(TwCheckBox& box, Command command) {
     (new TwLayoutRight(&box))->AppendControl(button);
 }
 
-void TwEnvelopeMenu::AddCommands(TwControl* parent, std::initializer_list<Command> commands) {
+void TwEnvelopeMenu::AddCommands(TwControl* parent, const std::vector<Command>& commands) {
+    if (commands.empty()) return;
     auto* const row = new TwLayoutTop(parent);
     for (const Command command : commands) {
         const Texts& texts = Commands[int(command)];

@@ -37,8 +37,9 @@ private:
         UnitsY
     };
 
-    void AddSettings(TwControl* parent, std::initializer_list<Setting> settings);
-    void AddCommands(TwControl* parent, std::initializer_list<Command> commands);
+    // Each makes a row, if there is anything in it.
+    void AddSettings(TwControl* parent, const std::vector<Setting>& settings);
+    void AddCommands(TwControl* parent, const std::vector<Command>& commands);
     TwPanel* AddPanel(const TwString& name);
     void AddTypes(TwControl* parent);
     void AddUnitsButton(TwCheckBox& box, Command command);

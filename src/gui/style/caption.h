@@ -27,6 +27,8 @@ public:
     /// In the control: the whole strip, and what the buttons leave of it.
     TwRect GetArea() const { return panel_->GetRect(); }
     TwRect GetFreeArea() const;
+    /// What the buttons take of it.
+    int GetButtonsWidth() const { return panel_->GetFullSize().x - free_; }
 
 private:
     enum Kind { Close, Maximize, Minimize, Collapse, Help, KindCount };

@@ -1,5 +1,6 @@
 #include "gui/style/textured_style.h"
 
+#include "gui/core/styled_drawer.h"
 #include "gui/core/window.h"
 #include "gui/raster/shades.h"
 
@@ -82,6 +83,23 @@ TwVector2DT<int> TwTexturedStyle::GetCaptionFrameSize(const TwControl& control) 
     const TwCaptionTexture* const caption =
         textures_.GetCaption(control.GetControlType(), control.GetCaptionType());
     return {0, caption ? caption->height + border : 2 * border};
+}
+
+/// A title never reaches below the buttons beside it.
+TwVector2DT<int> TwTexturedStyle::GetMinimalClientSize(const TwControl& control) const {
+    Size size = TwBaseStyle::GetMinimalClientSize(control);
+    const TwCaptionTexture* const texture =
+        textures_.GetCaption(control.GetControlType(), control.GetCaptionType());
+    if (!texture || !control.styleData) return size;
+    TwStyledDrawer drawer(control);
+    const TwContent content = control.GetCaptionContent();
+    const int title = content ? GetMinimalWidth(*content, drawer)
+                              : GetStdFont(texture->font)->GetTextWidth(control.GetCaption());
+    const int buttons = static_cast<const TwCaption&>(*control.styleData).GetButtonsWidth();
+    const int gap = title && buttons ? 3 * GetMetric(TwStyleMetric::LayoutSpace) : 0;
+    size.x = std::max(size.x, texture->contentLeft + title + gap + buttons + texture->contentRight -
+                                  2 * GetBorderSize(control).x);
+    return size;
 }
 
 void TwTexturedStyle::GetControlRects(const TwControl& control, TwRect& content, TwRect& client) const {

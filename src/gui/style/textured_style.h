@@ -20,6 +20,7 @@ public:
     void UpdateControlLook(TwControl& control) override;
     void GetControlRects(const TwControl& control, TwRect& content, TwRect& client) const override;
     TwVector2DT<int> GetCaptionFrameSize(const TwControl& control) const override;
+    TwVector2DT<int> GetMinimalClientSize(const TwControl& control) const override;
     TwControl* GetCaptionButtonControl(const TwCaptionButton& button) const override;
 
     void PaintControl(const TwControl& control, TwDrawer& drawer) override;

@@ -71,6 +71,10 @@ TEST_F(GraphEditor, BarsFollowTheMouse) {
     Send(TwSystemEvent::RightDown, 0.05, 0.1, TwSystemEvent::RightButton);
     EXPECT_EQ(values[0], 1);
     Send(TwSystemEvent::RightUp, 0.05, 0.1);
+    Send(TwSystemEvent::LeftDown, 0.95, 0.1, TwSystemEvent::LeftButton);
+    Send(TwSystemEvent::MouseMove, 0.55, 0.9, TwSystemEvent::LeftButton);
+    for (int i = 4; i < 8; ++i) EXPECT_NEAR(values[i], 0.2 + 1.6 * (7 - i) / 3, 0.02) << "fast: " << i;
+    Send(TwSystemEvent::LeftUp, 0.55, 0.9);
     count = 1000; // a document may say so
     Send(TwSystemEvent::LeftDown, 0.99, 1, TwSystemEvent::LeftButton);
     EXPECT_NEAR(values[7], 2, 0.02);

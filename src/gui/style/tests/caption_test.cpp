@@ -75,6 +75,13 @@ TEST_F(Caption, ButtonsStandSideBySide) {
     EXPECT_FALSE(control->IsShowing());
 }
 
+TEST_F(Caption, TitleHasRoomBesideTheButtons) {
+    panel->minimalClientSize = {10, 10};
+    const TwCaptionButton& button = Add(*panel, "Presets");
+    window.Arrange();
+    EXPECT_GT(Place(button).first, style.GetStdFont(TwStdFont::Bold)->GetTextWidth(panel->GetCaption()));
+}
+
 TEST_F(Caption, ButtonsWork) {
     TwCaptionButton& button = Add(*panel, "Bypass");
     button.switchable = true;
