@@ -83,7 +83,7 @@ void TwPlugin::LoadParameterGroup(int first, TwXMLItem& item) {
     for (int i = first, end = FindGroupEnd(first); i < end; ++i) info.parameters[i].Load(item, true);
     FinishLoading();
     TwCallArgs none;
-    if (hostCallback_) hostCallback_(hostContext_, 2, &none);
+    if (hostCallback_) hostCallback_(hostContext_, TwPluginReport::SettingsChanged, &none);
 }
 
 int TwPlugin::Randomize(double amount) {

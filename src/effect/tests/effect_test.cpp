@@ -149,6 +149,22 @@ TEST(Effect, MissingPartsOfADocumentLeaveTheirSettings) {
     EXPECT_TRUE(std::isfinite(effect.bands.eq[5]));
 }
 
+TEST(Effect, GainsFromBeforeALoadDoNotComeBack) {
+    Instance instance;
+    Effect& effect = *instance.effect;
+    const auto setBandCount = [&](int count) {
+        effect.parameters[Effect::BandCount].value = count;
+        effect.Update();
+    };
+    setBandCount(64);
+    effect.bands.eq[10] = 0;
+    setBandCount(4); // none of these is near it
+    TwXMLItem document = instance.Save();
+    effect.LoadSettings(document);
+    setBandCount(64);
+    EXPECT_EQ(effect.bands.eq[10], 1);
+}
+
 TEST(Effect, FreezeOutlivesARestartByTheHost) {
     Instance instance;
     const auto play = [&] {

@@ -263,20 +263,16 @@ void AdoptBandCount(VocoderPlan& plan, VocoderBands& bands, int bandCount) {
     const int n = std::clamp(bandCount, 4, VocoderMaxBands), m = plan.bands.bandCount;
     plan.bands.bandCount = n;
     if (m == 0 || m == n) return;
-    const double last = bands.eq[m - 1];
-    const auto stretch = [&](int k) {
-        const double position = k * (m - 1.0) / (n - 1.0);
-        const int i = int(position);
+    VocoderPlan::Memory::Gains& gains = plan.memory.gains;
+    if (gains.count == 0 || !std::equal(gains.stretched, gains.stretched + m, bands.eq)) {
+        gains.count = m;
+        std::copy_n(bands.eq, m, gains.set);
+    }
+    for (int k = 0; k < n; ++k) {
+        const double position = k * (gains.count - 1.0) / (n - 1.0);
+        const int i = std::min(int(position), gains.count - 2);
         const double f = position - i;
-        bands.eq[k] = (1.0 - f) * bands.eq[i] + f * bands.eq[i + 1];
-    };
-    // In place, so the gains that are still needed are written last.
-    if (m > n) {
-        for (int k = 1; k < n - 1; ++k) stretch(k);
-        bands.eq[n - 1] = last;
-    } else {
-        bands.eq[n - 1] = last;
-        for (int k = n - 2; k > 0; --k) stretch(k);
+        bands.eq[k] = gains.stretched[k] = (1.0 - f) * gains.set[i] + f * gains.set[i + 1];
     }
 }
 

@@ -42,6 +42,12 @@ struct VocoderPlan {
             double detectorGains[VocoderMaxBands] = {}; // by frequency and resonance
         } carrier, modulator;
         double times[4][4] = {};
+        /// The bands' gains as they were set, and what has become of them since. Every stretch loses a
+        /// little, so each one begins with those: automation may change the number of bands for hours.
+        struct Gains {
+            int count = 0;
+            double set[VocoderMaxBands] = {}, stretched[VocoderMaxBands] = {};
+        } gains;
         uint8_t matrix[VocoderMaxBands][VocoderMaxBands] = {};
         int matrixBandCount = 0;
     } memory;

@@ -129,6 +129,24 @@ TEST(VocoderPlan, StretchesTheGainsWithTheBands) {
     EXPECT_EQ(p.bands.eq[63], 1.96875);
 }
 
+TEST(VocoderPlan, GainsOutliveAutomationOfTheBandCount) {
+    Planned p;
+    AdoptBandCount(*p.plan, p.bands, 64);
+    const auto gain = [](int band) { return 1 + std::sin(band * 1.3); };
+    for (int b = 0; b < 64; ++b) p.bands.eq[b] = gain(b);
+    const auto sweep = [&] {
+        for (int step = 0; step < 500; ++step)
+            AdoptBandCount(*p.plan, p.bands, 52 + int(48 * std::sin(step * 0.1)));
+        AdoptBandCount(*p.plan, p.bands, 64);
+    };
+    sweep();
+    for (int b = 0; b < 64; ++b) EXPECT_EQ(p.bands.eq[b], gain(b)) << b;
+
+    p.bands.eq[7] = 0.25;
+    sweep();
+    EXPECT_EQ(p.bands.eq[7], 0.25);
+}
+
 TEST(VocoderPlan, LimitsWhatHostsSend) {
     Planned p;
     p.parameters.bandCount = 150;
