@@ -87,8 +87,6 @@ bool BeginMailToMaker(const TwString& subject) {
 MainMenu::MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffectPlugin& plugin,
                    ProductStyle& style, const Windows& windows)
     : editor_(editor), window_(window), plugin_(plugin), style_(style), windows_(windows) {
-    editor.AddPicture(Translate("Settings"), [this] { return MakeSettings(); });
-    editor.AddPicture(Translate("Style configuration"), [this] { return MakeStyles(); });
     // These open from elsewhere; here they are only looked at.
     const auto add = [&](const TwString& title, auto make) {
         editor.AddPicture(title, [this, make] {
@@ -97,11 +95,6 @@ MainMenu::MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffec
         });
     };
     using Plugin = TwTarnwellAudioEffectPlugin;
-    add(Translate("Surround settings"),
-        [](TwWindow& owner, Plugin& plugin) { return std::make_unique<SurroundWindow>(owner, plugin); });
-    add(Translate("ABCD morphing"),
-        [](TwWindow& owner, Plugin& plugin) { return std::make_unique<MorphWindow>(owner, plugin); });
-    add(Translate("Enter your note"), [](TwWindow& owner, Plugin&) { return MakeNoteWindow(owner); });
     add(Translate("Step sequencer"), [](TwWindow& owner, Plugin& plugin) {
         return std::make_unique<TwStepSequencerEditor>(owner, "StepSequencerEditor",
                                                        plugin.modulators[0].generator);
@@ -119,6 +112,13 @@ MainMenu::MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffec
             owner, "AdvancedDetectorSettings", Translate("Advanced settings"), follower.detector,
             follower.settings, follower.sideChain.settings);
     });
+    editor.AddPicture(Translate("Settings"), [this] { return MakeSettings(); });
+    editor.AddPicture(Translate("Style configuration"), [this] { return MakeStyles(); });
+    add(Translate("Surround settings"),
+        [](TwWindow& owner, Plugin& plugin) { return std::make_unique<SurroundWindow>(owner, plugin); });
+    add(Translate("ABCD morphing"),
+        [](TwWindow& owner, Plugin& plugin) { return std::make_unique<MorphWindow>(owner, plugin); });
+    add(Translate("Enter your note"), [](TwWindow& owner, Plugin&) { return MakeNoteWindow(owner); });
 }
 
 TwWindow* MainMenu::MakeStyles() {

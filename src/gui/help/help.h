@@ -1,3 +1,4 @@
+// What users read about windows and controls, and how they get it.
 #pragma once
 
 #include "gui/core/content.h"

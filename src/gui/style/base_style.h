@@ -66,6 +66,7 @@ protected:
     /// With the icons and fonts that belong to them.
     void TakeTables(Tables tables);
     const Tables& GetTables() const { return tables_; }
+    bool HasDefinition() const { return definition_ != nullptr; }
     /// Throws when there is none.
     TwStyleDefinition& GetDefinition() const;
 

@@ -25,6 +25,14 @@ std::vector<TwString> TwTexturedStyle::ListStyles() {
     return names;
 }
 
+/// Those that it lacks are as the style's file has them.
+static bool HasAllColors(const TwXMLItem& settings) {
+    const auto hasColor = [&](int i) {
+        return settings.FindAttribute("maincolor" + TwString::FromInt32(i)) != nullptr;
+    };
+    return hasColor(0) && hasColor(1) && hasColor(2) && hasColor(3);
+}
+
 void TwTexturedStyle::LoadSettings(const TwXMLItem& settings) {
     const TwString folder = GetStylesFolder();
     const auto getPath = [&](const TwString& name) { return CombinePaths(folder, name + "." + Extension); };
@@ -36,8 +44,11 @@ void TwTexturedStyle::LoadSettings(const TwXMLItem& settings) {
             throw TwException(Translate("No styles are available. Please reinstall the software."));
         name = names.front();
     }
-    TwStdFileStream file(getPath(name), TwStdFileStream::ForReading);
-    LoadDefinitionFromStream(file, name);
+    // While the user drags a colour, the pictures and fonts of the style stay.
+    if (!HasAllColors(settings) || !HasDefinition() || GetStyleName() != name) {
+        TwStdFileStream file(getPath(name), TwStdFileStream::ForReading);
+        LoadDefinitionFromStream(file, name);
+    }
     TwBaseStyle::LoadSettings(settings);
 }
 

@@ -99,6 +99,19 @@ TEST_F(ChosenStyle, ReachesAllEditors) {
     EXPECT_EQ(Describe({}), "Silver 120 255");
 }
 
+TEST_F(ChosenStyle, PicturesStayWhileColorsChange) {
+    InstallStyle("Silver.twrf");
+    ProductStyle style;
+    const TwCursorImage* const arrow = style.style.GetStdCursor(TwStdCursor::Arrow);
+    TwXMLItem settings;
+    style.style.SaveSettings(settings);
+    settings.SetAttribute("maincolor1", "10203040");
+    style.style.LoadSettings(settings);
+    style.style.LoadDefinition();
+    EXPECT_EQ(Describe(style), "Silver 100 16");
+    EXPECT_EQ(style.style.GetStdCursor(TwStdCursor::Arrow), arrow) << "screens keep each that they have seen";
+}
+
 class StyleWindows : public ChosenStyle {
 protected:
     StyleWindows() {
