@@ -1,10 +1,10 @@
 #include "editor/frame/parameter_panel.h"
 
 #include "core/formatter.h"
+#include "editor/parameters/slider_room.h"
 #include "gui/controls/check_box.h"
 #include "gui/core/grid_layout.h"
 #include "gui/core/side_layout.h"
-#include "gui/core/styled_drawer.h"
 #include "gui/values/value_kinds.h"
 #include "plugin/automation.h"
 #include "plugin/ui_link.h"
@@ -19,23 +19,6 @@ TwString MakeHelp(const Record& record) {
     return record.help + Format("<p><range>Range: {0} to {1}, default {2}</range>",
                                 record.ValueText(record.minimum), record.ValueText(record.maximum),
                                 record.ValueText(record.defaultValue));
-}
-
-/// Pixels as a size that grows with the style.
-int ToStyleSize(const TwControl& control, int pixels) {
-    constexpr int Unit = 1000;
-    return pixels * Unit / control.GetStyle().ScaleX(Unit) + 1;
-}
-
-/// Its longest texts are those of the ends.
-void MakeRoomForValue(TwTracker& tracker) {
-    constexpr int LeastBar = 24;
-    TwStyledDrawer drawer(tracker);
-    int width = 0;
-    for (const double end : {0.0, 1.0})
-        width = std::max(width, GetNaturalSize(*tracker.GetValue()->GetContentAt(end), drawer).x);
-    tracker.valueWidth = ToStyleSize(tracker, width);
-    tracker.minimalClientSize.x = tracker.valueWidth + LeastBar;
 }
 
 } // namespace
@@ -56,9 +39,9 @@ TwControl* CreateParameterControl(Record& record, TwParameterLink& link, TwContr
         } else if (layout == int(TwValueControlKind::ValueButton)) {
             control = new TwValueButton(parent, record.name, std::move(value));
         } else {
-            auto* const tracker = new TwTracker(parent, record.name, std::move(value));
-            MakeRoomForValue(*tracker);
-            control = tracker;
+            auto* const slider = new TwTracker(parent, record.name, std::move(value));
+            MakeRoomForValue(*slider);
+            control = slider;
         }
         break;
     }
@@ -157,8 +140,7 @@ TwControl* TwPluginParameters::AddControl(TwControl* container, Record& record, 
         if (layout == int(TwValueControlKind::Knob)) {
             label->alignment = 0;
             // It begins where the knobs do: both its borders lie between it and the control.
-            TwStyledDrawer drawer(*label);
-            label->minimalClientSize.x = ToStyleSize(*label, GetNaturalSize(*label->GetContent(), drawer).x);
+            label->minimalClientSize.x = MeasureWidth(*label, *label->GetContent());
             label->EditContent().hasBorders = true;
         }
         label->SetHelpText(control->GetHelpText());

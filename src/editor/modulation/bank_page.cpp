@@ -12,8 +12,6 @@
 #include "plugin/ui_link.h"
 #include "values/number_kinds.h"
 
-#include <cmath>
-
 namespace {
 
 TwContent MakeText(const TwString& text) {
@@ -206,8 +204,9 @@ void BankPage::AddColumn(int bank) {
 
 void BankPage::ShowPosition() {
     const double position = parameter_.value.Get() * (parameter_.bankCount - 1);
+    const int reached = int(position), next = int(255 * (position - reached) + 0.5);
     for (int bank = 0; bank < int(numbers_.size()); ++bank) {
-        const auto opacity = uint8_t(255 * std::max(1 - std::fabs(position - bank), 0.0) + 0.5);
+        const auto opacity = uint8_t(bank == reached ? 255 - next : bank == reached + 1 ? next : 0);
         if (std::exchange(numbers_[bank]->opacity, opacity) != opacity) numbers_[bank]->Invalidate();
     }
 }

@@ -2,9 +2,11 @@
 
 #include "editor/modulation/parameter_selector.h"
 #include "editor/parameters/parameter_value.h"
+#include "editor/parameters/slider_room.h"
 #include "editor/signal/setting_rows.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
+#include "gui/controls/scroller.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/grid_layout.h"
 #include "gui/core/side_layout.h"
@@ -68,9 +70,12 @@ MIDIWindow::MIDIWindow(TwWindow& owner, Frame& frame, int attached)
                           "can also switch presets while you play."));
     const TwOkCancelButtonBar buttons(this, false);
     frame.StopMIDILearning();
-    AddControllers();
-    AddNotes();
-    AddPresetTrigger();
+    auto* const scroller = new TwScroller(this, "scroller", TwScroller::NoBars);
+    SetClientControl(scroller);
+    AddControllers(scroller->GetContainer());
+    AddNotes(scroller->GetContainer());
+    AddPresetTrigger(scroller->GetContainer());
+    scroller->FitScreen();
     if (attached >= 0) {
         controllers_.list->SetSelected(attached);
         GetController().source.learning = true;
@@ -90,7 +95,11 @@ void MIDIWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
 void MIDIWindow::ShowSelected() {
     for (const Section* section : {&controllers_, &notes_}) {
         section->list->Invalidate();
-        section->parameter->SetContent(TextContent(Row::GetParameterName(frame_, section->GetSelected())));
+        const TwMIDIAssignment& selected = section->GetSelected();
+        section->parameter->SetContent(TextContent(Row::GetParameterName(frame_, selected)));
+        for (TwControlValue* const slider : section->sliders)
+            MakeRoomForTexts(*slider, {frame_.GetParameterValueNameFrom01(selected.parameter, 0),
+                                       frame_.GetParameterValueNameFrom01(selected.parameter, 1)});
     }
     for (TwControlValue* const value : values_) value->Actualise();
     const bool isInterval = GetController().rangeMode == int(TwRangeMode::Interval);
@@ -151,7 +160,7 @@ void MIDIWindow::AddLearn(TwPanel* panel, Field& learning) {
 void MIDIWindow::AddList(TwPanel* panel, const char* name, int count, Section& section) {
     section.list = new TwListBox(panel, TwString::Literal(name));
     section.list->itemChecks = true;
-    section.list->minimalClientSize.x = 200;
+    section.list->minimalClientSize.x = 194;
     TwListBox::Items rows;
     for (int i = 0; i < count; ++i) rows.push_back(std::make_unique<Row>(frame_, section.at(i)));
     section.list->SetItems(std::move(rows));
@@ -167,10 +176,11 @@ void MIDIWindow::AddList(TwPanel* panel, const char* name, int count, Section& s
 }
 
 TwControlValue* MIDIWindow::AddSwitcher(TwPanel* panel, const char* label, const char* help,
-                                        std::unique_ptr<TwValue> value) {
+                                        std::unique_ptr<TwValue> value, const char* wider) {
     auto* const switcher = new TwSwitcher(panel, TwString::Literal(label), std::move(value));
     switcher->SetHelpText(Translate(TwString::Literal(help)));
-    AddControlWithLabel(panel, MakeLabel(label), switcher);
+    TwStatic* const text = AddControlWithLabel(panel, MakeLabel(label), switcher);
+    if (wider) text->minimalClientSize.x = MeasureWidth(*text, *MakeLabel(wider));
     values_.push_back(switcher);
     return switcher;
 }
@@ -186,14 +196,14 @@ TwPanel* MIDIWindow::AddSource(TwPanel* panel, std::function<TwMIDISource&()> so
         AddSwitcher(
             panel, "Note",
             "<name>Note</name> defines controller's target MIDI note. It is used only in On/off mode.",
-            std::make_unique<TwValueMIDINote>(&number));
+            std::make_unique<TwValueMIDINote>(&number), "Controller");
     else
         AddSwitcher(panel, "Controller", "<name>Controller</name> defines source controller.",
                     std::make_unique<TwValueList>(&number, GetSourceNames()));
     return panel;
 }
 
-TwControl* MIDIWindow::AddTracker(TwPanel* panel, const Section& section, const char* name, const char* label,
+TwControl* MIDIWindow::AddTracker(TwPanel* panel, Section& section, const char* name, const char* label,
                                   const char* help, std::function<TwPluginParameter&()> parameter) {
     Field& field = Add(std::move(parameter));
     auto value = std::make_unique<TwValueNumber<double>>(&field, 0, 1);
@@ -209,14 +219,15 @@ TwControl* MIDIWindow::AddTracker(TwPanel* panel, const Section& section, const 
     tracker->SetHelpText(Translate(TwString::Literal(help)));
     AddControlWithLabel(panel, MakeLabel(label), tracker);
     values_.push_back(tracker);
+    section.sliders.push_back(tracker);
     return tracker;
 }
 
 // The sections.
 
-void MIDIWindow::AddControllers() {
+void MIDIWindow::AddControllers(TwControl* parent) {
     TwMIDIControllers& all = frame_.midiControllers;
-    TwPanel* const panel = AddPanel(this, "Controllers", "Controllers",
+    TwPanel* const panel = AddPanel(parent, "Controllers", "Controllers",
                                     "<name>Controllers panel</name> contains settings of MIDI controllers.",
                                     &all.controllersEnabled);
     controllers_.at = [&all](int index) -> TwMIDIAssignment& { return all.controllers[index]; };
@@ -246,6 +257,7 @@ void MIDIWindow::AddControllers() {
     AddControlWithLabel(values, MakeLabel("Depth"), tracker);
     depth_ = tracker;
     values_.push_back(tracker);
+    controllers_.sliders.push_back(tracker);
     AddSwitcher(
         values, "Range mode",
         "<name>Range mode</name> defines how the parameter range is deduced.<p><value>Up and down</value> "
@@ -267,10 +279,10 @@ void MIDIWindow::AddControllers() {
     (new TwLayoutTop(values))->AppendControl(invert);
 }
 
-void MIDIWindow::AddNotes() {
+void MIDIWindow::AddNotes(TwControl* parent) {
     TwMIDIControllers& all = frame_.midiControllers;
     TwPanel* const panel =
-        AddPanel(this, "Notes", "Notes",
+        AddPanel(parent, "Notes", "Notes",
                  "<name>Notes panel</name> contains settings of MIDI note controllers, thus if you want to "
                  "control parameters using MIDI keys.",
                  &all.noteControllersEnabled);
@@ -290,7 +302,8 @@ void MIDIWindow::AddNotes() {
         "only care about the press.<p>With all octaves, it does not matter which octave the note is in.",
         std::make_unique<TwValueList>(
             &AddPlain<int32_t>([this]() -> TwRelaxed<int32_t>& { return GetNote().mode; }),
-            TwNoteController::ModeNames, int(TwNoteController::ModeCount)));
+            TwNoteController::ModeNames, int(TwNoteController::ModeCount)),
+        "Range mode");
     AddTracker(values, notes_, "MinValue", "Min value",
                "<name>Min value</name> defines minimum value for the target parameter.",
                [this]() -> TwPluginParameter& { return GetNote().value; });
@@ -299,10 +312,10 @@ void MIDIWindow::AddNotes() {
                [this]() -> TwPluginParameter& { return GetNote().maxValue; });
 }
 
-void MIDIWindow::AddPresetTrigger() {
+void MIDIWindow::AddPresetTrigger(TwControl* parent) {
     Frame::PresetController& trigger = frame_.presetController;
     AddSource(
-        AddPanel(this, "PresetSwitchTrigger", "Preset switch trigger",
+        AddPanel(parent, "PresetSwitchTrigger", "Preset switch trigger",
                  "<name>Preset switch trigger panel</name> lets you select a MIDI controller, which will "
                  "switch presets. It does the same as the arrows beside the main preset button. When the "
                  "controller value gets below 33%, previous preset is loaded. When the controller value "

@@ -40,6 +40,7 @@ private:
     struct Section {
         TwListBox* list;
         TwButton* parameter;
+        std::vector<TwControlValue*> sliders; // with room for texts of the parameter
         std::function<TwMIDIAssignment&(int index)> at;
         TwMIDIAssignment& GetSelected() const;
     };
@@ -51,14 +52,15 @@ private:
                       TwRelaxed<bool>* enabled);
     void AddLearn(TwPanel* panel, Field& learning);
     void AddList(TwPanel* panel, const char* name, int count, Section& section);
+    /// `wider` is a label of another section, with which this one lines up.
     TwControlValue* AddSwitcher(TwPanel* panel, const char* label, const char* help,
-                                std::unique_ptr<TwValue> value);
+                                std::unique_ptr<TwValue> value, const char* wider = nullptr);
     TwPanel* AddSource(TwPanel* panel, std::function<TwMIDISource&()> source, bool fromNotes);
-    TwControl* AddTracker(TwPanel* panel, const Section& section, const char* name, const char* label,
+    TwControl* AddTracker(TwPanel* panel, Section& section, const char* name, const char* label,
                           const char* help, std::function<TwPluginParameter&()> parameter);
-    void AddControllers();
-    void AddNotes();
-    void AddPresetTrigger();
+    void AddControllers(TwControl* parent);
+    void AddNotes(TwControl* parent);
+    void AddPresetTrigger(TwControl* parent);
     void Choose(const Section& section);
     void ShowSelected();
     void OnSelect(const TwOnNotifyParams&) { ShowSelected(); }

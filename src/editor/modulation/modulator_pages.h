@@ -44,6 +44,7 @@ private:
 
     TwContainer* AddPage(const char* name, const char* help);
     TwPanel* AddPanel(TwControl* page, const char* name, const char* caption, const char* help);
+    void AddGap(TwControl* page);
     /// With a button that switches what lies in the panel.
     void AddSwitch(TwPanel* panel, const TwLinkedValue<bool>& on, const char* help);
     void AddGrid(TwControl* parent, int controls);

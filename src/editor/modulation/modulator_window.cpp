@@ -3,6 +3,7 @@
 #include "core/formatter.h"
 #include "editor/modulation/modulator_pages.h"
 #include "editor/modulation/target_panel.h"
+#include "gui/controls/scroller.h"
 #include "gui/core/side_layout.h"
 #include "gui/dialogs/message_dialog.h"
 #include "gui/system/clipboard.h"
@@ -25,8 +26,10 @@ ModulatorWindow::ModulatorWindow(TwWindow& owner, Frame& frame, int index)
 
     const auto kind = TwValueControlKind(TwPreferences::GetEditorMode(frame.defaultEditorMode));
     pages_ = new ModulatorPages(this, frame, modulator_, kind);
-    targets_ = new TargetPanel(this, "LFOParameters", modulator_, TargetPanel::ListPlace::Above, kind);
-    targets_->layoutRatio.y = 100;
+    auto* const scroller = new TwScroller(this, "scroller", TwScroller::NoBars);
+    targets_ = new TargetPanel(scroller->GetContainer(), "LFOParameters", modulator_,
+                               TargetPanel::Owner::Modulator, kind);
+    scroller->GetContainer()->SetClientControl(targets_);
     targets_->SetHelpText(
         Translate("<name>Parameters panel</name> configures how the modulator assignes values "
                   "to the target parameters."));
@@ -41,8 +44,9 @@ ModulatorWindow::ModulatorWindow(TwWindow& owner, Frame& frame, int index)
 
     auto* const row = new TwLayoutHorizontal(this);
     row->AppendControl(pages_);
-    row->AppendControl(targets_);
+    row->AppendControl(scroller);
     pages_->FitScreen();
+    scroller->FitScreen();
 }
 
 ModulatorWindow::~ModulatorWindow() { DeleteChildren(); }

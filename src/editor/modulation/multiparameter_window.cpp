@@ -4,6 +4,7 @@
 #include "editor/modulation/bank_page.h"
 #include "editor/modulation/target_panel.h"
 #include "gui/controls/button.h"
+#include "gui/controls/scroller.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/corner_layout.h"
 #include "gui/core/grid_layout.h"
@@ -34,11 +35,16 @@ MultiParameterWindow::MultiParameterWindow(TwWindow& owner, Frame& frame, int in
     AddClipboardButtons();
     AddGlobal();
     const auto kind = TwValueControlKind(TwPreferences::GetEditorMode(frame.defaultEditorMode));
-    targets_ = new TargetPanel(this, "MultiParamParameters", parameter_, TargetPanel::ListPlace::Left, kind);
-    SetClientControl(targets_);
+    auto* const scroller = new TwScroller(this, "scroller", TwScroller::NoBars);
+    SetClientControl(scroller);
+    TwContainer* const contents = scroller->GetContainer();
+    targets_ = new TargetPanel(contents, "MultiParamParameters", parameter_,
+                               TargetPanel::Owner::MultiParameter, kind);
+    contents->SetClientControl(targets_);
     banks_ = new BankPage(*targets_, frame, parameter_, std::move(randomizeBank));
     targets_->onRefreshed = [this] { banks_->Refresh(); };
     ShowMode();
+    scroller->FitScreen();
 }
 
 MultiParameterWindow::~MultiParameterWindow() { DeleteChildren(); }

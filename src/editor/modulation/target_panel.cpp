@@ -1,6 +1,7 @@
 #include "editor/modulation/target_panel.h"
 
 #include "editor/modulation/parameter_selector.h"
+#include "editor/parameters/slider_room.h"
 #include "editor/signal/step_sequencer_editor.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
@@ -43,20 +44,23 @@ private:
     const int index_;
 };
 
-TargetPanel::TargetPanel(TwControl* parent, const TwString& name, TwModulationDriver& driver, ListPlace place,
+TargetPanel::TargetPanel(TwControl* parent, const TwString& name, TwModulationDriver& driver, Owner owner,
                          TwValueControlKind kind)
     : TwPanel(parent, name), driver_(driver) {
     for (int i = 0; i <= Edit::Interpolate; ++i) fields[i] = {this, Edit::Field(i)};
     copy_ = edit_.Read();
     SetCaption(Translate("Parameters"), TwCaptionType::Small);
     minimalClientSize.x = 150;
-    AddList(place);
+    AddList(owner);
 
     new TwLayoutGrid(this, 2);
     parameter_ = new TwButton(this, "Parameter", TextContent({}));
     parameter_->SetHelpText(
-        Translate("<name>Parameter</name> defines target parameter being controlled. The set contains all "
-                  "automatable parameters."));
+        owner == Owner::Modulator
+            ? Translate("<name>Parameter</name> defines target parameter being modulated. The set contains "
+                        "all automatable parameters.")
+            : Translate("<name>Parameter</name> defines target parameter being controlled. The set contains "
+                        "all automatable parameters."));
     parameter_->onClick = [this] { Choose(); };
     AddControlWithLabel(this, TextContent(Translate("Parameter")), parameter_);
 
@@ -77,13 +81,13 @@ void TargetPanel::AddPage(TwContainer* page) {
 
 void TargetPanel::ShowPage(TwContainer* page) { pages_->ShowOnly(page ? page : mapping_); }
 
-void TargetPanel::AddList(ListPlace place) {
+void TargetPanel::AddList(Owner owner) {
     list_ = new TwListBox(this, "List");
     list_->itemChecks = true;
     list_->OnSelect.Connect<&TargetPanel::OnSelect>(this);
     list_->OnDoubleClick.Connect<&TargetPanel::OnListDoubleClick>(this);
     TwLayout* layout;
-    if (place == ListPlace::Left) {
+    if (owner == Owner::MultiParameter) {
         layout = new TwLayoutLeft(this);
         list_->minimalClientSize.x = 250;
     } else {
@@ -100,9 +104,13 @@ void TargetPanel::AddList(ListPlace place) {
         buttons->AppendControl(button);
     };
     add("add", TwStdIcon::Add,
-        "<name><img icon=add> button</name> adds a parameter to the list of controlled parameters. "
-        "Alternativelly you can use the learn feature available by right clicking the multiparameter button "
-        "for example.",
+        owner == Owner::Modulator
+            ? "<name><img icon=add> button</name> adds a parameter to the list of controlled parameters. "
+              "Alternativelly you can use the learn feature available by right clicking the modulator button "
+              "for example."
+            : "<name><img icon=add> button</name> adds a parameter to the list of controlled parameters. "
+              "Alternativelly you can use the learn feature available by right clicking the multiparameter "
+              "button for example.",
         &TargetPanel::Add);
     add("delete", TwStdIcon::Delete,
         "<name><img icon=delete> button</name> deletes the selected parameter from the list of controlled "
@@ -243,7 +251,12 @@ void TargetPanel::ShowSelected() {
     values_[Edit::MaxValue]->SetEnabled(isFree && isInterval);
     values_[Edit::Range]->SetEnabled(isFree && !isInterval);
     rangeMode_->Actualise();
-    for (TwControlValue* const value : values_) value->Actualise();
+    TwAudioPlugin& plugin = driver_.GetPlugin();
+    for (TwControlValue* const value : values_) {
+        MakeRoomForTexts(*value, {plugin.GetParameterValueNameFrom01(target.parameter, 0),
+                                  plugin.GetParameterValueNameFrom01(target.parameter, 1)});
+        value->Actualise();
+    }
     invert_->Invalidate();
     useFirstRange_->Invalidate();
     shape_->SetEnvelope(&target.shape);

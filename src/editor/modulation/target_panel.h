@@ -19,8 +19,9 @@ class TwListBox;
 /// Others change them, too: then the window calls `Refresh`.
 class TargetPanel : public TwPanel {
 public:
-    enum class ListPlace { Left, Above };
-    TargetPanel(TwControl* parent, const TwString& name, TwModulationDriver& driver, ListPlace place,
+    /// A multiparameter's list stands at the left, since banks need the height.
+    enum class Owner { Modulator, MultiParameter };
+    TargetPanel(TwControl* parent, const TwString& name, TwModulationDriver& driver, Owner owner,
                 TwValueControlKind kind);
     ~TargetPanel() override;
 
@@ -58,7 +59,7 @@ private:
 
     double Get(TwDriverEdit::Field field) const;
     void Set(TwDriverEdit::Field field, double value);
-    void AddList(ListPlace place);
+    void AddList(Owner owner);
     void AddMapping(TwValueControlKind kind);
     TwControlValue* AddValue(TwDriverEdit::Field field, TwValueControlKind kind, const char* name,
                              const char* label, const char* help);

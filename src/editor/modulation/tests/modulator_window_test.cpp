@@ -1,5 +1,7 @@
 #include "editor/modulation/modulator_window.h"
 
+#include "editor/modulation/midi_window.h"
+#include "editor/modulation/multiparameter_window.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
 #include "gui/core/caption_button.h"
@@ -57,6 +59,16 @@ TEST_F(ModulatorWindows, PagesChangeTheModulator) {
     EXPECT_FALSE(gate.IsEnabled());
     EXPECT_FALSE(Find<TwControl>(editor, "High-speed").IsEnabled());
     EXPECT_TRUE(Find<TwControl>(editor, "synclength").IsEnabledInTree());
+}
+
+TEST_F(ModulatorWindows, FitLowScreens) {
+    display.monitors = {{0, 0, 1365, 479}};
+    const Gui::Door door(gui);
+    const ModulatorWindow modulators(window, plugin, 0);
+    const MultiParameterWindow multiParameters(window, plugin, 0, {});
+    const MIDIWindow midi(window, plugin);
+    for (const TwWindow* low : std::initializer_list<const TwWindow*>{&modulators, &multiParameters, &midi})
+        EXPECT_EQ(low->GetSize().y, 480) << low->GetName().ToUtf8();
 }
 
 TEST_F(ModulatorWindows, CarriesAModulatorToAnotherOne) {
