@@ -103,7 +103,6 @@ void TwSignalGeneratorEditorAdvanced::AddTransform(Transform& transform, const c
     auto* const editor = transform.editor =
         new TwEnvelopeEditorControl(this, TwString::Literal(name), &(generator_.*transform.curve));
     editor->SetCaption(Translate(TwString::Literal(caption)), TwCaptionType::Small);
-    editor->minimalClientSize.x = 360; // title and buttons side by side
     editor->SetHelpText(Translate(TwString::Literal(help)));
     editor->OnNotify.Connect<&TwSignalGeneratorEditorAdvanced::OnCurveChanged>(this);
     transform.steps = std::make_unique<EnvelopeSteps>(editor->graph);
