@@ -98,9 +98,7 @@ void VocoderPanel::AddMeters() {
     meters->SetHelpText(
         Translate("<name>Meters panel</name> contains peak meters for carrier and modulator inputs."));
     meters->layoutBorder.y = 4;
-    auto* const place = new TwLayoutRight(&panel_);
-    place->layoutSpace = -4; // the scale keeps its texts away from the equalizer
-    place->AppendControl(meters);
+    (new TwLayoutRight(&panel_))->AppendControl(meters);
 }
 
 void VocoderPanel::AddEqualizer() {

@@ -116,7 +116,7 @@ void TwMeterPanel::AddAxis(TwAxis axis, bool behind) {
     // Above and below as high as what the meters have there.
     auto* const container = new TwContainer(this);
     auto* const above = new TwStatic(container, "name", TwContentData::FromText(" ", TwTextSingleLine));
-    above->minimalClientSize.x = 38;
+    above->minimalClientSize.x = 35;
     (new TwLayoutTop(container))->AppendControl(above);
     auto* const below = new TwStatic(container, "Content", TwContentData::FromText(" ", TwTextSingleLine));
     below->SetFont(TwStdFont::Small);
@@ -129,7 +129,7 @@ void TwMeterPanel::AddAxis(TwAxis axis, bool behind) {
     container->SetClientControl(scale);
     container->layoutRatio.x = 0;
     GetLayouts()[0]->AppendControl(container);
-    container->layoutGap = -2; // its texts keep some distance by themselves
+    container->layoutGap = -3; // its texts keep some distance by themselves
 }
 
 TwPeakMeter* TwMeterPanel::AddMeter(const TwString& name, LevelMeter& levels, TwPeakMeter::Kind kind) {

@@ -30,7 +30,7 @@ public:
     void Dot(int64_t x, int64_t y, int coverage) const {
         if (x < clip.left || x > clip.right || y < clip.top || y > clip.bottom) return;
         TwColor* const d = target_.Row(int(y)) + x;
-        if (isBlend_) // a row of one pixel would take three times as long
+        if (isBlend_) // nearly always, so without a call
             Blend<TwColorOp::Alphablend>(*d, colour_, (colour_.alpha + 1) * coverage >> 8);
         else
             ops_.solid(d, 1, colour_, coverage);

@@ -112,8 +112,8 @@ static void ReadMetrics(const TwXMLItem& root, TwVector2DT<double> scale, int* m
     for (const TwStyleMetric metric : {VSplitterSize, ContentSpaceX, ContentBorderX, WindowBorderSizeX,
                                        MaxStdIconSizeX, MaxStdBitmapSizeX})
         metrics[int(metric)] = int(metrics[int(metric)] * scale.x);
-    for (const TwStyleMetric metric : {HSplitterSize, MaxStdIconSizeY, MaxStdBitmapSizeY, CheckBoxIconSize,
-                                       ListItemCheckBoxSize, TreeItemCheckBoxSize})
+    for (const TwStyleMetric metric : {LayoutSpace, HSplitterSize, MaxStdIconSizeY, MaxStdBitmapSizeY,
+                                       CheckBoxIconSize, ListItemCheckBoxSize, TreeItemCheckBoxSize})
         metrics[int(metric)] = int(metrics[int(metric)] * scale.y);
 }
 

@@ -3,6 +3,8 @@
 #include "core/exception.h"
 #include "gui/style/attributes.h"
 
+#include <cmath>
+
 static void LoadChild(TwTextureElement& element, const TwXMLItem& item, const char* name,
                       TwTextureSource& source) {
     element.Load(*item.GetRequiredSubItem(TwString::Literal(name)), source);
@@ -32,8 +34,9 @@ void TwCaptionTexture::Load(const TwXMLItem& item, TwTextureSource& source) {
     ReadNumber(item, "backgroundundercaption", backgroundUnderCaption);
     ReadNumber(item, "centertext", centerText);
     // Buttons keep their share of the strip.
-    for (int* length : {&height, &imageHeight, &contentTop, &contentBottom, &textOffset})
+    for (int* length : {&height, &imageHeight, &topBorder, &contentTop, &contentBottom, &textOffset})
         *length = int(*length * source.scale.y);
+    for (int* length : {&contentLeft, &contentRight}) *length = int(*length * source.scale.x);
 }
 
 void TwFrameTextures::Load(const TwXMLItem& item, TwTextureSource& source) {
@@ -125,8 +128,8 @@ void TwControlTextures::Load(const TwXMLItem& root, TwTextureSource& source) {
             load(name, *dial);
             if (dial != &knob) continue;
             // Its text begins beside the dial, which is as wide as the knob is high.
-            knob.image.borderX = int(knob.image.borderX * source.scale.y);
-            knob.image.contentOffsetX = int(knob.image.contentOffsetX * source.scale.y);
+            for (int* length : {&knob.image.borderX, &knob.image.contentOffsetX})
+                *length = int(std::lround(*length * source.scale.y / source.scale.x));
         } catch (const TwException&) { // editors show none where they need none
         }
     }

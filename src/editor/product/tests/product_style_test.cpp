@@ -139,7 +139,7 @@ protected:
         color->SetColorLink(TwColor{1, 2, 3, 255});
         color->Notify();
         gui.events.ProcessEvents();
-        EXPECT_EQ(window.GetSize().x, width + 300);
+        EXPECT_EQ(window.GetSize().x, 2 * width);
         other.Update();
         EXPECT_EQ(Describe(other), "Sunlight 200 3");
         Find<TwButton>(chooser, button)->Click();

@@ -134,7 +134,8 @@ TEST_F(Style, GrowsWithTheProgram) {
     EXPECT_EQ(style.GetMetric(TwStyleMetric::ContentSpaceX), 6);
     EXPECT_EQ(style.GetMetric(TwStyleMetric::ListItemHeight), 20) << "rows scale it";
     EXPECT_EQ(style.GetMetric(TwStyleMetric::CheckBoxIconSize), 30);
-    EXPECT_EQ(style.GetMetric(TwStyleMetric::LayoutSpace), 4);
+    EXPECT_EQ(style.GetMetric(TwStyleMetric::LayoutSpace), 6);
+    EXPECT_EQ(style.GetBorderSize(window), (TwVector2DT<int>{12, 12}));
 }
 
 TEST_F(Style, FontsKeepWhatTheirFaceDoesNotSay) {
