@@ -1,14 +1,27 @@
 #include "dsp/analysis/real_fft.h"
 
+#include "platform/lock.h"
+
 #include <bit>
 #include <new>
 
-TwRealFFT::TwRealFFT(int length) {
-    FftRealSpec* spec = nullptr;
-    const int order = std::countr_zero(static_cast<uint32_t>(length));
-    if (FftRealInitAlloc_f32(&spec, order, FftScaleInverse, 1) != PrimsOk) throw std::bad_alloc();
-    spec_.reset(spec);
+/// The factors take as long as dozens of transforms to compute, and each plug-in has many transforms of few
+/// lengths.
+static std::shared_ptr<const FftRealSpec> GetSpec(int order) {
+    static platform::Lock lock;
+    static std::weak_ptr<const FftRealSpec> shared[33];
+    const platform::LockGuard guard(lock);
+    std::shared_ptr<const FftRealSpec> spec = shared[order].lock();
+    if (!spec) {
+        FftRealSpec* made = nullptr;
+        if (FftRealInitAlloc_f32(&made, order, FftScaleInverse, 1) != PrimsOk) throw std::bad_alloc();
+        shared[order] = spec = std::shared_ptr<FftRealSpec>(made, FftRealFreeSpec_f32);
+    }
+    return spec;
+}
+
+TwRealFFT::TwRealFFT(int length) : spec_(GetSpec(std::countr_zero(static_cast<uint32_t>(length)))) {
     int size = 0;
-    FftRealGetBufferSize_f32(spec, &size);
+    FftRealGetBufferSize_f32(spec_.get(), &size);
     buffer_.resize(size);
 }

@@ -6,8 +6,8 @@
 #include <memory>
 #include <vector>
 
-/// The Fourier transform of real signals of one length, in place. It holds its factors and its work buffer,
-/// so it serves one thread at a time and allocates nothing later.
+/// The Fourier transform of real signals of one length, in place. It holds its work buffer, so it serves one
+/// thread at a time and allocates nothing later.
 ///
 /// A spectrum of N values is packed into N floats: the real values at 0 and at half the rate, then real and
 /// imaginary part of each value between. `Inverse` undoes `Forward`.
@@ -20,9 +20,6 @@ public:
     void Inverse(float* data) { FftRealInverse_f32(data, spec_.get(), buffer_.data()); }
 
 private:
-    struct FreeSpec {
-        void operator()(FftRealSpec* spec) const { FftRealFreeSpec_f32(spec); }
-    };
-    std::unique_ptr<FftRealSpec, FreeSpec> spec_;
+    std::shared_ptr<const FftRealSpec> spec_; // with all others of that length
     std::vector<uint8_t> buffer_;
 };
