@@ -63,7 +63,7 @@ TwString GetPathName(const TwControl& control) {
     TwString path = control.GetParent() ? GetPathName(*control.GetParent()) : TwString();
     const TwString& name = control.GetName();
     if (!path.IsEmpty() && !name.IsEmpty()) path += "_";
-    return path + name.Mid(std::max(name.Length() - LongestName, 0));
+    return path + name.Mid(0, LongestName);
 }
 
 /// Those that a page belongs to; null when it is none.
