@@ -80,7 +80,10 @@ void TwEqualizerBandWindow::AddTypes() {
             rows->AppendControl(container);
             row = new TwLayoutHorizontal(container);
         }
-        pictures_[i] = LoadEqualizerPicture(GetFilterTypeImageName(type));
+        auto picture =
+            std::make_shared<TwBitmap>(LoadEqualizerPicture(GetFilterTypeImageName(type), GetStyle()));
+        if (GetColor(TwStdColor::Text).ToHSV().value < 128) picture->Invert(); // it is drawn for dark styles
+        pictures_[i] = std::move(picture);
         TwButton* const button = types_[i] = new TwButton(container, {}, MakeLabel(""));
         button->minimalClientSize.y = 35;
         button->onClick = [this, type] { Edit([=](BandPoint& band) { band.Type = type; }); };

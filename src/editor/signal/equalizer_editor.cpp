@@ -5,7 +5,7 @@
 #include "dsp/equalizer/value_q.h"
 #include "editor/signal/equalizer_band_window.h"
 #include "editor/signal/shape_drawing.h"
-#include "gui/core/control.h"
+#include "gui/core/style.h"
 #include "gui/raster/shades.h"
 #include "module/module.h"
 #include "values/units.h"
@@ -24,14 +24,16 @@ bool HasWidth(const BandPoint& band) {
 
 } // namespace
 
-std::shared_ptr<const TwBitmap> LoadEqualizerPicture(const TwString& name) {
-    auto picture = std::make_shared<TwBitmap>();
+TwBitmap LoadEqualizerPicture(const TwString& name, const TwStyle& style) {
+    TwBitmap picture;
     try {
         if (TwModule* const module = TwModule::Get())
-            picture->LoadTGA(*module->resources.Open(TwString("Eq") + name), false);
+            picture.LoadTGA(*module->resources.Open(TwString("Eq") + name), false);
     } catch (const TwException&) {
-        picture->Free(); // there is something to see without it
+        picture.Free(); // there is something to see without it
     }
+    const TwVector2DT<int> size{style.ScaleX(picture.GetWidth()), style.ScaleY(picture.GetHeight())};
+    if (size.x != picture.GetWidth() || size.y != picture.GetHeight()) picture.Resize(size);
     return picture;
 }
 
@@ -95,14 +97,13 @@ public:
         for (int i = 0; i < Count; ++i) {
             colors_[i].alpha = 255;
             colors_[i].FromHSV(uint8_t(i * 255 / 8), 100, i % 2 ? 60 : 120);
-            TwBitmap icon(*LoadEqualizerPicture(Format("eqpoint{0}", i + 1)));
-            if (!icon.IsEmpty()) icon.Colorize(colors_[i]);
-            icons_[i] = std::move(icon);
+            icons_[i] = LoadEqualizerPicture(Format("eqpoint{0}", i + 1), editor.GetStyle());
+            if (!icons_[i].IsEmpty()) icons_[i].Colorize(colors_[i]);
         }
     }
 
 private:
-    static constexpr int Count = TwEqualizerSettings::BandCount, Reach = 50;
+    static constexpr int Count = TwEqualizerSettings::BandCount;
     enum class Part : uint8_t { None, Point, Width };
     struct Target {
         Part part = Part::None;
@@ -112,7 +113,8 @@ private:
     };
 
     Range GetRange() const override { return {Frequencies.from, Frequencies.to, Gains.from, Gains.to}; }
-    int GetRadius(int band) const { return icons_[band].IsEmpty() ? 5 : icons_[band].GetWidth() / 2; }
+    int Scale(int pixels) const { return editor_.GetStyle().ScaleY(pixels); }
+    int GetRadius(int band) const { return icons_[band].IsEmpty() ? Scale(5) : icons_[band].GetWidth() / 2; }
     Target Find(TwVector2DT<int> at) const;
     void Draw(const TwGraphEditor& editor, TwDrawer& drawer) override;
     bool OnMouseEvent(TwGraphEditor& editor, const Event& event) override;
@@ -166,7 +168,7 @@ TwEqualizerEditor::Bands::Target TwEqualizerEditor::Bands::Find(TwVector2DT<int>
         if (std::abs(x) <= radius) {
             if (band.Enabled) return {Part::Point, i};
             disabled = {Part::Point, i};
-        } else if (band.Enabled && HasWidth(band) && std::abs(x) <= radius + Reach && width.band < 0) {
+        } else if (band.Enabled && HasWidth(band) && std::abs(x) <= radius + Scale(50) && width.band < 0) {
             width = {Part::Width, i, x < 0};
         }
     }
@@ -182,12 +184,13 @@ void TwEqualizerEditor::Bands::Draw(const TwGraphEditor& editor, TwDrawer& drawe
         const int radius = GetRadius(i), opacity = band.Enabled ? 255 : 51;
         if (band.Enabled && HasWidth(band)) {
             const TwColor color = GetColor(drawer);
-            const int end = int(band.QNorm * 40) + radius + 10;
+            const int end = int(band.QNorm * Scale(40)) + radius + Scale(10);
+            const int thick = std::max(Scale(1), 1), high = std::max(Scale(3), 3);
             for (const int side : {-1, 1}) {
                 const int from = x + side * radius, to = x + side * end;
-                drawer.FillRectangle({std::min(from, to), y - 1, std::max(from, to), y + 1}, color,
+                drawer.FillRectangle({std::min(from, to), y - thick, std::max(from, to), y + thick}, color,
                                      TwColorOp::Alphablend);
-                drawer.FillRectangle({to, y - 3, to, y + 3}, color, TwColorOp::Alphablend);
+                drawer.FillRectangle({to, y - high, to, y + high}, color, TwColorOp::Alphablend);
             }
         }
         const TwRect rect{x - radius, y - radius, x + radius, y + radius};

@@ -60,5 +60,6 @@ private:
     std::unique_ptr<TwEqualizerBandWindow> bandWindow_;
 };
 
-/// Of a type of band, from the program's resources. Empty when they have none.
-std::shared_ptr<const TwBitmap> LoadEqualizerPicture(const TwString& name);
+/// Of a type of band, from the program's resources, as large as the style wants it. Empty when they have
+/// none.
+TwBitmap LoadEqualizerPicture(const TwString& name, const TwStyle& style);

@@ -40,7 +40,7 @@ TwInterval CurveView::GetSmoothing(int index) const {
 int CurveView::FindPoint(TwVector2DT<int> at) const {
     for (int i = 0; i < envelope_.points.Count(); ++i) {
         const TwVector2DT<int> point = GetPoint(i);
-        if (std::abs(point.x - at.x) <= 5 && std::abs(point.y - at.y) <= 5) return i;
+        if (std::abs(point.x - at.x) <= Scale(5) && std::abs(point.y - at.y) <= Scale(5)) return i;
     }
     return -1;
 }
@@ -48,7 +48,8 @@ int CurveView::FindPoint(TwVector2DT<int> at) const {
 int CurveView::FindHandle(TwVector2DT<int> at) {
     for (int i = 0; i + 1 < envelope_.points.Count(); ++i) {
         const auto handle = GetHandle(i);
-        if (handle && std::abs(handle->x - at.x) <= 4 && std::abs(handle->y - at.y) <= 4) return i;
+        if (handle && std::abs(handle->x - at.x) <= Scale(4) && std::abs(handle->y - at.y) <= Scale(4))
+            return i;
     }
     return -1;
 }
@@ -57,9 +58,9 @@ int CurveView::FindSmoothing(TwVector2DT<int> at) const {
     const int count = envelope_.points.Count();
     for (int i = 0; i < count && count > 1; ++i) {
         const TwVector2DT<int> point = GetPoint(i);
-        if (std::abs(point.y - at.y) > 5) continue;
+        if (std::abs(point.y - at.y) > Scale(5)) continue;
         const TwInterval bar = GetSmoothing(i);
-        if (std::abs(point.x - at.x) <= 8 ||
+        if (std::abs(point.x - at.x) <= Scale(8) ||
             (transform.x.ToTruncated(bar.from) <= at.x && at.x <= transform.x.ToTruncated(bar.to)))
             return i;
     }
@@ -68,7 +69,8 @@ int CurveView::FindSmoothing(TwVector2DT<int> at) const {
 
 int CurveView::FindSegment(TwVector2DT<int> at) {
     const double x = transform.x.ToValue(at.x);
-    if (envelope_.points.IsEmpty() || std::abs(transform.y.ToTruncated(GetValueAt(x)) - at.y) > 2) return -1;
+    const int distance = std::abs(transform.y.ToTruncated(GetValueAt(x)) - at.y);
+    if (envelope_.points.IsEmpty() || distance > Scale(2)) return -1;
     for (int i = 0; i < envelope_.points.Count(); ++i)
         if (envelope_.points[i]->x > x) return i - 1;
     return -1;

@@ -13,6 +13,8 @@ public:
     explicit CurveView(const TwEnvelope& envelope) : envelope_(envelope) {}
 
     TwPlotTransform transform;
+    double scale = 1; // of points, handles, and how near the mouse has to be
+    int Scale(int pixels) const { return int(pixels * scale); }
     /// After every change of the curve.
     void Update() { isBuilt_ = false; }
 

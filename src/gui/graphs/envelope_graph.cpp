@@ -1,6 +1,7 @@
 #include "gui/graphs/envelope_graph.h"
 
 #include "core/formatter.h"
+#include "gui/core/style.h"
 #include "gui/graphs/envelope_menu.h"
 #include "gui/raster/shades.h"
 #include "io/store.h"
@@ -76,6 +77,7 @@ TwGraph::Range TwEnvelopeGraph::GetRange() const {
 void TwEnvelopeGraph::PrepareView(TwGraphEditor& editor) {
     view_.transform = TwPlotTransform(editor.GetPlot(), {envelope_.minX, envelope_.maxX},
                                       {envelope_.minY, envelope_.maxY}, editor.GetZoomX(), editor.GetZoomY());
+    view_.scale = std::max(editor.GetStyle().ScaleY(100) / 100.0, 1.0);
     const auto makeAxis = [](int units) {
         return units >= 3 && units <= 100 ? TwAxis::Integers(1, units, 1) : TwAxis();
     };
@@ -178,15 +180,16 @@ void TwEnvelopeGraph::Draw(const TwGraphEditor& editor, TwDrawer& drawer) {
     DrawCurve(plot, drawer, color);
     if (!interactive || envelope_.drawingMode) return;
     {
-        const TwDrawerClipGuard clip(drawer, {plot.left - 2, 0, editor.GetSize().x, plot.bottom + 2});
+        const TwDrawerClipGuard clip(
+            drawer, {plot.left - view_.Scale(2), 0, editor.GetSize().x, plot.bottom + view_.Scale(2)});
         DrawPoints(drawer, Fade(color, 200));
     }
     const TwDrawerClipGuard clip(drawer, Grow(plot, 1));
     const TwColor line = Fade(color, 200);
     for (int i = 0; i + 1 < envelope_.points.Count(); ++i)
         if (const auto handle = view_.GetHandle(i)) {
-            drawer.FillCircle(*handle, 3, InvertBrightness(line), TwColorOp::Alphablend);
-            drawer.Circle(*handle, 3, line, TwColorOp::Alphablend);
+            drawer.FillCircle(*handle, view_.Scale(3), InvertBrightness(line), TwColorOp::Alphablend);
+            drawer.Circle(*handle, view_.Scale(3), line, TwColorOp::Alphablend);
         }
     if (gesture.GetDrag() != Drag::Selection) return;
     const TwInterval x = gesture.GetSelectionX(), y = gesture.GetSelectionY();
@@ -247,17 +250,18 @@ void TwEnvelopeGraph::DrawPoints(TwDrawer& drawer, TwColor line) {
         const int x = pixels.x.ToNearest(point.x), y = pixels.y.ToNearest(point.y);
         if (envelope_.points.Count() > 1) {
             const TwInterval bar = view_.GetSmoothing(i);
-            const int left = std::min(pixels.x.ToNearest(bar.from), x - 8);
-            const int right = std::max(pixels.x.ToNearest(bar.to), x + 8);
-            fill(left, y - 1, right, y + 1);
-            fill(left - 1, y - 5, left + 1, y + 5);
-            fill(right - 1, y - 5, right + 1, y + 5);
+            const int left = std::min(pixels.x.ToNearest(bar.from), x - view_.Scale(8));
+            const int right = std::max(pixels.x.ToNearest(bar.to), x + view_.Scale(8));
+            const int thick = view_.Scale(1), high = view_.Scale(5);
+            fill(left, y - thick, right, y + thick);
+            fill(left - thick, y - high, left + thick, y + high);
+            fill(right - thick, y - high, right + thick, y + high);
         }
         const bool isSelected = point.Has(TwEnvelopePoint::Selected) ||
                                 (gesture.GetDrag() == Drag::Selection && gesture.IsInSelection(point));
         const TwColor color = isSelected                           ? TwColor{0, 255, 0, 255}
                               : point.Has(TwEnvelopePoint::Locked) ? TwColor{0, 0, 255, 255}
                                                                    : line;
-        drawer.FillCircle({x, y}, 2, color, TwColorOp::Alphablend);
+        drawer.FillCircle({x, y}, view_.Scale(2), color, TwColorOp::Alphablend);
     }
 }

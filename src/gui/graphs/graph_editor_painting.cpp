@@ -135,10 +135,17 @@ void TwGraphEditor::PaintScale(Scale scale, TwDrawer& drawer) const {
     const TwRect strips[] = {{plot_.left, plot_.top, plot_.right, content.bottom},
                              {content.left, plot_.top, plot_.right, plot_.bottom},
                              {plot_.right, plot_.top, content.right, plot_.bottom}};
-    const TwDrawerClipGuard clip(drawer, layout.fromAxis ? strips[int(scale)] : content);
-    for (const ScaleLabel& label : layout.labels)
-        drawer.AlignedTextOut(drawer.GetStdFont(TwStdFont::Small), label.rect, label.text, label.flags,
-                              Fade(color, 150), TwColorOp::Alphablend);
+    const TwRect strip = layout.fromAxis ? strips[int(scale)] : content;
+    const TwDrawerClipGuard clip(drawer, strip);
+    TwFont* const font = drawer.GetStdFont(TwStdFont::Small);
+    const int free = font->GetLineHeight() - font->GetAscent(); // of each label; it may lie outside
+    for (const ScaleLabel& label : layout.labels) {
+        const TwRect& rect = label.rect;
+        if (std::max({strip.left - rect.left, rect.right - strip.right, strip.top - rect.top,
+                      rect.bottom - strip.bottom}) > free)
+            continue; // nobody can read half a label
+        drawer.AlignedTextOut(font, rect, label.text, label.flags, Fade(color, 150), TwColorOp::Alphablend);
+    }
 }
 
 bool TwGraphEditor::HasGrid(Scale scale) const {

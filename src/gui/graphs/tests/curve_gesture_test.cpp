@@ -274,6 +274,9 @@ TEST(CurveGesture, ShowsWhatAPressWouldDo) {
     EXPECT_FALSE(curve.gesture.GetCursor({500, 500}, Event::Alt));
     curve.envelope.drawingMode = true;
     EXPECT_EQ(curve.gesture.GetCursor({500, 500}, 0), TwStdCursor::Pen);
+    EXPECT_EQ(curve.view.FindPoint({509, 1000 - 500}), -1);
+    curve.view.scale = 2; // on a screen with small pixels
+    EXPECT_EQ(curve.view.FindPoint({509, 1000 - 500}), 1);
 }
 
 TEST(CurveGesture, MenusAreAboutWhatIsThere) {
