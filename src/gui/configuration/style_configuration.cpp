@@ -120,7 +120,8 @@ void TwBaseStyleConfiguration::AddEndButtons(TwLayout& row) {
         return button;
     };
     add("ok", TwStdIcon::Ok, TwModalValue::Ok,
-        "<name><img icon=ok> button</name> accepts the settings and closes the window.");
+        "<name><img icon=ok> button</name> accepts the settings and closes the window.")
+        ->SetEmphasized(); // the Enter key, too
     add("cancel", TwStdIcon::Cancel, TwModalValue::Cancel,
         "<name><img icon=cancel> button</name> cancels any changes.")
         ->onClick = [this] {
@@ -224,6 +225,7 @@ TwTexturedStyleConfiguration::TwTexturedStyleConfiguration(TwWindow& owner, TwTe
     colors->layoutRatio.y = 0;
     AddColors(*colors);
     column->AppendControl(colors);
+    styles_->SetFocus();
     SetSize({style.ScaleX(580), style.ScaleY(520)}); // with some room for styles
 }
 

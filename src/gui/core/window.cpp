@@ -49,6 +49,7 @@ bool TwWindow::ShowWindow(std::function<void(TwModalValue)> then) {
 }
 
 bool TwWindow::Show(std::function<void(TwModalValue)> then) {
+    blocksOwner_ = true; // then it cannot be minimized, and has no button for it
     return blocksOwner_ = ShowWindow(std::move(then));
 }
 
