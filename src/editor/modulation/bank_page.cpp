@@ -2,6 +2,7 @@
 
 #include "core/thread.h"
 #include "editor/modulation/target_panel.h"
+#include "editor/parameters/slider_room.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
 #include "gui/controls/color_box.h"
@@ -65,6 +66,7 @@ BankPage::BankPage(TargetPanel& targets, TwAudioEffectPluginToAudioPluginAdapter
     AddTools(*panel);
     scroller_ = new TwScroller(panel, "Scroller", TwScroller::BothBars);
     scroller_->layoutRatio.y = 100;
+    scroller_->minimalClientSize.x = 542; // for four banks of any parameter
     panel->SetClientControl(scroller_);
 }
 
@@ -138,11 +140,19 @@ void BankPage::BuildColumns() {
     container.DeleteLayouts();
     values_.clear();
     new TwLayoutHorizontal(&container);
-    for (int bank = 0; bank < parameter_.bankCount; ++bank) AddColumn(bank);
+    std::vector<int> widths; // of the longest texts, which are those of the ends
+    for (const TwTargetCopy& target : targets_.GetTargets().targets) {
+        int& width = widths.emplace_back();
+        for (const double end : {0.0, 1.0}) {
+            const TwString text = frame_.GetParameterValueNameFrom01(target.parameter, end);
+            width = std::max(width, MeasureWidth(*this, *TextContent(text)));
+        }
+    }
+    for (int bank = 0; bank < parameter_.bankCount; ++bank) AddColumn(bank, widths);
     scroller_->Actualise();
 }
 
-void BankPage::AddColumn(int bank) {
+void BankPage::AddColumn(int bank, const std::vector<int>& widths) {
     TwContainer& all = *scroller_->GetContainer();
     const TwString name = TwString::FromInt32(bank + 1);
     auto* const column = new TwContainer(&all, name);
@@ -190,13 +200,14 @@ void BankPage::AddColumn(int bank) {
     process->onClick = [this, process, bank] { ShowProcessMenu(*process, bank); };
     layout->AppendControl(new TwSpacer(column, {4, 4}));
 
-    for (int target = 0; target < int(targets_.GetTargets().targets.size()); ++target) {
+    for (int target = 0; target < int(widths.size()); ++target) {
         Value* const link = values_.emplace_back(new Value{*this, target, bank}).get();
         auto value = std::make_unique<TwValuePercentsF>(link, 0, 1);
         value->SetIncrements(0.001f, 0.01f);
         value->textCallback = [link](const TwString& text) { return link->Ask(text); };
         auto* const button = new TwValueButton(column, TwString::FromInt32(bank), std::move(value));
         button->layoutRatio.y = 0;
+        button->minimalClientSize.x = widths[target];
         layout->AppendControl(button);
         buttons_.push_back(button);
     }

@@ -27,7 +27,7 @@ private:
 
     void AddTools(TwPanel& panel);
     void BuildColumns();
-    void AddColumn(int bank);
+    void AddColumn(int bank, const std::vector<int>& widths);
     void ShowProcessMenu(TwControl& at, int bank);
     TwTask<> EqualizeBanks();
     void OnCountChanged(const TwOnNotifyParams&);

@@ -89,7 +89,7 @@ void TargetPanel::AddList(Owner owner) {
     TwLayout* layout;
     if (owner == Owner::MultiParameter) {
         layout = new TwLayoutLeft(this);
-        list_->minimalClientSize.x = 250;
+        list_->minimalClientSize.x = 246;
     } else {
         layout = new TwLayoutTop(this);
         list_->minVisibleRows = 8;

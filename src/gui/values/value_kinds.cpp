@@ -143,6 +143,10 @@ bool TwKnob::IsOnText(TwVector2DT<int> point) const {
 
 void TwKnob::Paint(TwDrawer& drawer) {
     TwRect upper = GetClientRect();
+    // Long values take the margins as well, up to the dial.
+    const int margin = 2 * drawer.GetMetric(TwStyleMetric::ContentBorderX);
+    upper.left -= margin;
+    upper.right += margin;
     TwRect lower = upper;
     upper.bottom = lower.top = (upper.top + upper.bottom) / 2;
     DrawContent(*label_, drawer, upper);
