@@ -145,7 +145,10 @@ public:
         return call(effEditOpen, 0, 0, reinterpret_cast<void*>(uintptr_t{window})) != 0;
     }
     void idleEditor() override { call(effEditIdle); }
-    void closeEditor() override { call(effEditClose); }
+    void closeEditor() override {
+        call(effEditClose);
+        resizeEditor = nullptr;
+    }
 
     void misuse() override {
         char buffer[kTextSize];

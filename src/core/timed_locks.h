@@ -1,10 +1,10 @@
 #pragma once
 
 #include "core/sync.h"
-#include "platform/thread.h"
+#include "platform/timed_lock.h"
 
-/// A lock for threads that may only wait for a while. Its holder may take it again. Before `Create` it locks
-/// nothing.
+/// A lock for threads that may only wait for a while. Its holder may take it again, and it is free again when
+/// a thread has ended with it. Before `Create` it locks nothing.
 class TwMutex final : public TwSynchronizer {
 public:
     void Create() { exists_ = true; }
@@ -13,10 +13,7 @@ public:
 
 private:
     bool exists_ = false;
-    platform::Lock lock_;
-    platform::Condition changed_;
-    platform::ThreadId owner_ = 0;
-    int entries_ = 0;
+    platform::TimedLock lock_;
 };
 
 /// A counter that threads wait for: `Lock` takes one, `Unlock` adds one, on whatever thread.

@@ -58,6 +58,5 @@ void ChangeConfiguration(TwConfiguration which, const std::function<void(TwXMLIt
     const bool valid = Load(path, document);
     change(document);
     document.name = "Configuration";
-    if (!valid) KeepDamagedFile(path);
-    document.SaveToFile(path, false);
+    ReplaceDocument(path, document, !valid);
 }

@@ -2,7 +2,8 @@
 
 #include "io/stream.h"
 
-/// The process's standard input and output, in UTF-8. They stay open: the host uses them, too.
+/// The process's standard input and output, in UTF-8. They stay open: the host uses them, too. Writing never
+/// throws: many hosts run without a terminal.
 class TwConsoleStream : public TwStream {
 public:
     void Write(const uint8_t* data, int size) override;

@@ -33,13 +33,24 @@ TwFileChange::TwFileChange(const TwString& path) {
         throw TwException(Format(Translate("File \"{0}\" is being changed by another program."), path));
 }
 
-void KeepDamagedFile(const TwString& path) {
-    if (!TwFile::Exists(path)) return;
+TwString KeepDamagedFile(const TwString& path) {
+    if (!TwFile::Exists(path)) return {};
     // Earlier ones are kept, too: the first may be the one with everything in it.
     TwString kept = path + ".damaged";
     for (int number = 2; TwFile::Exists(kept); ++number)
         kept = path + ".damaged" + TwString::FromInt32(number);
     TwFile::Rename(path, kept);
+    return kept;
+}
+
+void ReplaceDocument(const TwString& path, const TwXMLItem& document, bool isDamaged) {
+    const TwString kept = isDamaged ? KeepDamagedFile(path) : TwString();
+    try {
+        document.SaveToFile(path, false);
+    } catch (...) {
+        if (!kept.IsEmpty()) TwFile::Rename(kept, path);
+        throw;
+    }
 }
 
 void ReadFile(const TwString& path, TwMemoryStream& content) {

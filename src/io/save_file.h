@@ -20,14 +20,17 @@ private:
     platform::FileLock lock_;
 };
 
-/// Call this before saving over a file that exists but could not be loaded: it goes on as "name.damaged", so
-/// that what it holds can still be rescued. Throws when that fails; then do not save. Does nothing when there
-/// is no such file.
-void KeepDamagedFile(const TwString& path);
+/// Renames a file that could not be loaded as a whole to "name.damaged", so that what it holds can still be
+/// rescued. Returns its new path; empty when there is no such file.
+TwString KeepDamagedFile(const TwString& path);
+
+/// Saves a document. When the file that it replaces `isDamaged`, that one is kept; should the saving fail, it
+/// has its name back.
+void ReplaceDocument(const TwString& path, const TwXMLItem& document, bool isDamaged);
 
 /// The whole content of a file, to be read from its beginning.
 void ReadFile(const TwString& path, TwMemoryStream& content);
 
 /// False for a document that ends too early: its file was cut, or somebody is still copying it. It has loaded
-/// as far as it goes, but before something is saved over it, `KeepDamagedFile` is due, too.
+/// as far as it goes, but counts as damaged when something is saved over it.
 bool IsWholeDocument(TwMemoryStream& file, const TwXMLItem& loaded);

@@ -5,7 +5,6 @@
 #include "io/bundle/global_resources.h"
 #include "io/file_stream.h"
 #include "io/http_stream.h"
-
 #include "platform/library.h"
 
 #include <memory>

@@ -11,7 +11,9 @@ constexpr int LargestAnnouncedBlock = 32768;
 constexpr int UpsamplingTail = 16384;
 } // namespace
 
-TwAudioPlugin::TwAudioPlugin() { waitingMIDI_.Reserve(256); }
+TwAudioPlugin::TwAudioPlugin() {
+    waitingMIDI_.Reserve(256); // more than comes during a set-up, since it fills on the audio thread
+}
 
 TwAudioPlugin::Replacement::Replacement(TwAudioPlugin& plugin) : plugin_(plugin) {
     {

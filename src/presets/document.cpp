@@ -87,8 +87,7 @@ TwPresets TwPresetDocument::ChangeFile(const std::function<bool(TwXMLItem& root)
     const auto root = std::make_shared<TwXMLItem>(*old.presets);
     if (!change(*root)) return old.presets;
     CompressPresets(*root);
-    if (old.state == State::Damaged) KeepDamagedFile(path);
-    root->SaveToFile(path, false);
+    ReplaceDocument(path, *root, old.state == State::Damaged);
 
     const platform::LockGuard guard(lock_);
     stamp_ = {};
@@ -109,7 +108,10 @@ void TwPresetDocument::MergeOlderFile() {
         if (!presets.Parse(bytes)) return;
         CompressPresets(presets); // first, because marks stay readable only outside
         ChangeFile([&](TwXMLItem& root) { return MergePresetTrees(root, presets, 0) > 0; });
-        IsWholeDocument(bytes, presets) ? TwFile::Delete(older) : KeepDamagedFile(older);
+        if (IsWholeDocument(bytes, presets))
+            TwFile::Delete(older);
+        else
+            KeepDamagedFile(older);
     } catch (const TwException&) {
         // The next access tries again.
     }

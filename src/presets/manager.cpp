@@ -3,6 +3,7 @@
 #include "core/exception.h"
 #include "core/random.h"
 #include "presets/tree.h"
+#include "values/store_relaxed.h"
 
 #include <utility>
 
@@ -12,9 +13,7 @@ TwPresetManager::TwPresetManager(const TwString& name, TwPresetTarget target,
       currentIndex_(currentIndex) {}
 
 void TwPresetManager::StoreCurrentPresetIndex(const TwStoreContext& context) {
-    int32_t index = GetCurrentIndex();
-    context.StoreInt("CurrentPresetIndex", index, 0, TwStoreContext::KeepMissing);
-    if (!context.saving) SetCurrentIndex(index);
+    StoreInt(context, "CurrentPresetIndex", currentIndex_, 0, TwStoreContext::KeepMissing);
 }
 
 bool TwPresetManager::Fits(const TwXMLItem& preset) const {

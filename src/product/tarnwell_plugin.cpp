@@ -142,7 +142,7 @@ void Product::RandomizeBank(TwMultiParameter& multiParameter, int bank) {
                      other.GetParameter(other.FindParameterIndex(copy.targets[i].name)));
 }
 
-void TwTarnwellAudioEffectPlugin::SetGainOfAllPresets(const std::function<void(int presetsDone)>& wait) {
+void Product::SetGainOfAllPresets(const std::function<void(int presetsDone)>& wait) {
     constexpr int Waits = 50;
     gainAveragingTime = 3.0;
     const TwPresets before = presets.LoadPresets(); // others may add some meanwhile

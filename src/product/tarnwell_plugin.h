@@ -42,8 +42,8 @@ public:
     void RandomizeBank(TwMultiParameter& multiParameter, int bank);
 
     /// Loads each preset of the user, listens to it while the host plays, and stores it with the output gain
-    /// that makes it as loud as the input. `wait` lets 100 ms pass; it may throw to end this. Those that do
-    /// not load or cannot be heard stay as they are.
+    /// that makes it as loud as the input. `wait` lets 100 ms pass; it may throw to end this, and so does a
+    /// damaged preset. Those that cannot be heard stay as they are.
     void SetGainOfAllPresets(const std::function<void(int presetsDone)>& wait);
 
 private:

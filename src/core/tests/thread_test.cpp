@@ -283,6 +283,9 @@ TEST(TimedLocks, WaitAndCount) {
     std::thread([&] { EXPECT_EQ(mutex.Lock(5), 1u); }).join();
     mutex.Unlock();
     mutex.Unlock();
+    std::thread([&] { EXPECT_EQ(mutex.Lock(0), 0u); }).join(); // and ends with it
+    EXPECT_EQ(mutex.Lock(), 0u);
+    mutex.Unlock();
     std::thread([&] { EXPECT_EQ(mutex.Lock(0), 0u), mutex.Unlock(); }).join();
 
     TwSemaphore semaphore;

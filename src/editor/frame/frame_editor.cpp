@@ -78,7 +78,7 @@ TwFrameEditor::Window& TwFrameEditor::GetWindow() {
 
 /// What the user has chosen for new editors, as far as the screen has room for it.
 TwVector2DT<int> TwFrameEditor::ChooseSize() {
-    const auto [width, height] = TwPreferences::GetDefaultSize(frame_.name);
+    const auto [width, height] = TwPreferences::GetDefaultSize(frame_.GetCompactName());
     if (width <= 0) {
         constexpr TwVector2DT<int> Usual{840, 716};
         const TwStyle& style = window_->GetStyle();

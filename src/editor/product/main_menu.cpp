@@ -175,7 +175,7 @@ TwTask<> MainMenu::Execute(int command) {
     case MIDISettings: windows_.openMIDISettings(); break;
     case SetSize: {
         const TwVector2DT<int> size = window_.GetSize();
-        TwPreferences::SetDefaultSize(plugin_.name, {size.x, size.y});
+        TwPreferences::SetDefaultSize(plugin_.GetCompactName(), {size.x, size.y});
         co_await ShowInformation(window_, Translate("Default editor size has successfuly been set."));
         break;
     }
@@ -209,7 +209,7 @@ TwTask<> MainMenu::ResetSizeAndStyle() {
     const bool isSure = co_await AskQuestion(
         window_, Translate("Are you sure you want to reset the default editor size and style?"), false);
     if (!isSure) co_return;
-    TwPreferences::ResetDefaultSize(plugin_.name);
+    TwPreferences::ResetDefaultSize(plugin_.GetCompactName());
     TwPreferences::ResetStyle();
     co_await ShowInformation(
         window_, Translate("Default editor size and style has successfuly been reverted to original "

@@ -1,6 +1,7 @@
 #include "gui/xml/loader.h"
 
 #include "core/exception.h"
+#include "gui/controls/window_choices.h"
 #include "gui/core/layout.h"
 #include "gui/core/window.h"
 #include "gui/richtext/document.h"
@@ -26,6 +27,10 @@ void xml::ReadFlag(const TwXMLItem& element, const char* name, bool& flag) {
 
 void xml::ReadNumber(const TwXMLItem& element, const char* name, int& number) {
     number = GetNumber(element, name, number);
+}
+
+std::unique_ptr<TwValue> CreateValueFromXml(const TwXMLItem& element) {
+    return CreateValue(element, TwWindowChoices);
 }
 
 void LoadContentFromXml(TwContentData& content, const TwXMLItem& element) {

@@ -1,6 +1,7 @@
 // Windows described in XML: each element is a control or a layout, what lies inside it comes inside, and
 // attributes set it up. loader.cpp has what all controls share, elements.cpp a table of the elements with
-// what is special to each, value_types.cpp one of the values that they can show.
+// what is special to each. The values that they can show stand in values/definition.cpp and
+// gui/controls/window_choices.cpp.
 #pragma once
 
 #include "gui/core/content.h"

@@ -1,6 +1,5 @@
 #include "core/exception.h"
 #include "plugin/frame/frame.h"
-#include "prims/sse.h"
 
 #include <algorithm>
 #include <cmath>

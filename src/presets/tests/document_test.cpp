@@ -105,6 +105,12 @@ TEST_F(Document, CutFileIsUsedAndKept) {
     const std::string whole = Content(File()), cut = whole.substr(0, whole.rfind("<preset"));
     Write(File(), cut);
     EXPECT_EQ(Names(), (std::set<std::string>{"P0", "P1"}));
+    EXPECT_THROW(TwPresetDocument::Get("Thing")->Change([](TwXMLItem& root) {
+        root.AddSubItem({}); // cannot be written
+        return true;
+    }),
+                 TwException);
+    EXPECT_EQ(Content(File()), cut);
     StoreMany(3, 2);
     EXPECT_EQ(Names(), (std::set<std::string>{"P0", "P1", "P3", "P4"}));
     EXPECT_EQ(Content(File() + ".damaged"), cut);

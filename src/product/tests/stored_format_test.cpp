@@ -115,6 +115,24 @@ TEST_F(StoredFormat, Presets) {
     ExpectSettings(ReadValues("vst2_settings.txt"), plugin);
 }
 
+TEST_F(StoredFormat, WhatLaterVersionsAddIsPassedOver) {
+    TestProduct plugin;
+    const TwPresets root = plugin.presets.LoadPresets();
+    TwXMLItem preset;
+    LoadPresetData(*CollectPresets(*root)[0], preset);
+    std::vector<TwXMLItem*> items{&preset};
+    TwXMLTreeIterator walk;
+    walk.Start(&preset);
+    while (TwXMLItem* item = walk.Next()) items.push_back(item);
+    for (TwXMLItem* item : items) {
+        item->SetAttribute("Later", "x");
+        item->AddSubItem("Later")->SetAttribute("value", "x");
+    }
+    plugin.presets.SetCurrentIndex(5);
+    EXPECT_TRUE(plugin.presets.ApplyPreset(preset));
+    ExpectSettings(ReadValues("vst2_settings.txt"), plugin);
+}
+
 TEST_F(StoredFormat, ModulatorPresets) {
     TestProduct plugin;
     const SettingValues expected = ReadValues("vst2_settings.txt");
