@@ -37,7 +37,10 @@ public:
         editor_.frame_.adapter->SendBypass(params.item->state.Get());
     }
     /// Also makes the host ask for the latency again.
-    void OnPanic(const TwOnItemParams<TwCaptionButton*>&) { editor_.frame_.InitProcessing(); }
+    void OnPanic(const TwOnItemParams<TwCaptionButton*>&) {
+        editor_.frame_.InitProcessing();
+        editor_.frame_.ramps.Restart();
+    }
 
 private:
     /// What the effect shows of its work.

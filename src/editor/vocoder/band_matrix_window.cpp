@@ -3,6 +3,7 @@
 #include "gui/controls/check_grid.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/caption_button.h"
+#include "gui/core/style.h"
 
 #include <algorithm>
 
@@ -32,7 +33,11 @@ BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
     AddCaptionButton(std::move(reset));
 
     grid_ = new TwCheckGrid(this, "Matrix", {count_, count_});
-    grid_->minimalClientSize = {456, 450};
+    // As much as a low screen leaves between the caption and "Ok".
+    constexpr int Unit = 1000, Others = 76;
+    const TwRect screen = GetWorkArea();
+    const int room = (screen.bottom - screen.top + 1) * Unit / GetStyle().ScaleY(Unit) - Others;
+    grid_->minimalClientSize = {456, std::min(450, room)};
     grid_->OnNotify.Connect<&BandMatrixWindow::OnGridChanged>(this);
     cells_.resize(size_t(count_) * count_);
     for (int i = 0; i < std::ssize(cells_); ++i) grid_->BindCell({i / count_, i % count_}, &cells_[i]);
