@@ -180,18 +180,33 @@ TwControlValue* ModulatorPages::AddValue(TwControl* parent, const char* name, co
     return control;
 }
 
-template<class Control>
-Control* ModulatorPages::NewValue(TwControl* parent, const TwString& name, TwPluginParameter& parameter) {
-    auto* const control = new Control(parent, name, CreateParameterValue(parameter, Link(parameter)));
+template<class Control> Control* ModulatorPages::NewValue(TwControl* parent, const TwString& name,
+                                                          TwPluginParameter& parameter,
+                                                          std::unique_ptr<TwValue> value) {
+    if (!value) value = CreateParameterValue(parameter, Link(parameter));
+    auto* const control = new Control(parent, name, std::move(value));
     control->onHold = [&parameter](bool held) { parameter.adapter->Hold(held); };
     values_.push_back(control);
     return control;
 }
 
-TwControlValue* ModulatorPages::AddValue(TwControl* parent, const Row& row) {
+/// For one that the editor shows on another scale than hosts do.
+template<class Value> std::unique_ptr<Value> ModulatorPages::NewScale(TwPluginParameter& parameter) {
+    auto value = std::make_unique<Value>(&Link(parameter), parameter.minimum, parameter.maximum);
+    value->defaultValue = parameter.defaultValue;
+    return value;
+}
+
+TwControlValue* ModulatorPages::AddValue(TwControl* parent, const Row& row, std::unique_ptr<TwValue> value) {
     TwPluginParameter& parameter = modulator_.parameters[row.parameter];
-    TwControlValue* const control =
-        AddValue(parent, row.name, row.caption, row.help, CreateParameterValue(parameter, Link(parameter)));
+    if (!value) {
+        value = CreateParameterValue(parameter, Link(parameter));
+        // As fast as all others in the window.
+        const double range = parameter.maximum - parameter.minimum;
+        if (auto* const number = dynamic_cast<TwValueNumber<double>*>(value.get()))
+            number->SetIncrements(range / 1000, range / 100);
+    }
+    TwControlValue* const control = AddValue(parent, row.name, row.caption, row.help, std::move(value));
     control->onHold = [&parameter](bool held) { parameter.adapter->Hold(held); };
     return control;
 }
@@ -246,8 +261,10 @@ void ModulatorPages::AddNormalPage() {
                  "<name>Frequency panel</name> controls the LFO frequency and is available "
                  "only when the to-host synchronization is off.");
     auto* const grid = new TwLayoutGrid(speed, 3);
-    TwControlValue* const frequency = AddValue(speed, {Parameter::Frequency, "Frequency", "Frequency",
-                                                       "<name>Frequency</name> defines modulation speed."});
+    TwControlValue* const frequency = AddValue(
+        speed,
+        {Parameter::Frequency, "Frequency", "Frequency", "<name>Frequency</name> defines modulation speed."},
+        NewScale<TwValueFrequency>(modulator_.parameters[Parameter::Frequency]));
     frequency->minimalClientSize.x = 250;
     TwCheckBox* const highSpeed =
         AddBox(speed, "High-speed", "High-speed",
@@ -430,7 +447,8 @@ void ModulatorPages::AddFollowerPage() {
     maximize->layoutRatio.x = 0;
     rows.AppendControl(maximize);
     TwPluginParameter& parameter = modulator_.parameters[Parameter::FollowerThreshold];
-    auto* const threshold = NewValue<TwTracker>(more, "Threshold", parameter);
+    auto* const threshold = NewValue<TwTracker>(
+        more, "Threshold", parameter, std::make_unique<TwValueScaleSqr>(NewScale<TwValueVolume>(parameter)));
     threshold->SetHelpText(Translate(TwString::Literal(maximizeHelp)));
     rows.AppendControl(threshold);
 

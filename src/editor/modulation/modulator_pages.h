@@ -48,9 +48,12 @@ private:
     /// With a button that switches what lies in the panel.
     void AddSwitch(TwPanel* panel, const TwLinkedValue<bool>& on, const char* help);
     void AddGrid(TwControl* parent, int controls);
-    TwControlValue* AddValue(TwControl* parent, const Row& row);
-    template<class Control>
-    Control* NewValue(TwControl* parent, const TwString& name, TwPluginParameter& parameter);
+    /// Without a value of its own, a control has that of the parameter.
+    TwControlValue* AddValue(TwControl* parent, const Row& row, std::unique_ptr<TwValue> value = {});
+    template<class Control> Control* NewValue(TwControl* parent, const TwString& name,
+                                              TwPluginParameter& parameter,
+                                              std::unique_ptr<TwValue> value = {});
+    template<class Value> std::unique_ptr<Value> NewScale(TwPluginParameter& parameter);
     TwControlValue* AddValue(TwControl* parent, const char* name, const char* caption, const char* help,
                              std::unique_ptr<TwValue> value);
     template<size_t Count> void AddValues(TwControl* parent, const Row (&rows)[Count]) {

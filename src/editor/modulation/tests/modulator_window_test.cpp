@@ -51,6 +51,9 @@ TEST_F(ModulatorWindows, PagesChangeTheModulator) {
     Do([&] { Find<TwControlValue>(follower, "RMSLength").SetNormalized(1); });
     EXPECT_EQ(modulator.Get(Parameter::FollowerRMSLength), 0.1) << "ten times what hosts can set";
 
+    Do([&] { Find<TwControlValue>(editor, "Frequency").SetNormalized(2 / 3.0); });
+    EXPECT_NEAR(modulator.Get(Parameter::Frequency), 0.1, 1e-6) << "each tenth of the speed has as much room";
+
     auto& gate = Find<TwControl>(editor, "Threshold On");
     EXPECT_TRUE(gate.IsEnabled());
     modulator.envelopeMode = TwLFO::MIDI;
