@@ -63,7 +63,7 @@ TwBaseStyleConfiguration::TwBaseStyleConfiguration(TwWindow& owner, TwBaseStyle&
     saveSubControlState = false;
     SetCaptionType(TwCaptionType::Normal);
     SetHelpText(Translate("<name>Style configuration</name> makes all editors larger or smaller and gives "
-                          "them other colours, so that you can read them from where you play. You see each "
+                          "them other colors, so that you can read them from where you play. You see each "
                           "change at once."));
     style_.SaveSettings(before_);
 }

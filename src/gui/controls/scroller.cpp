@@ -95,6 +95,10 @@ TwViewer::TwViewer(TwControl* parent, const TwString& name, TwContent content, b
         size.x = std::max(most.x / 4, static_cast<int>(std::sqrt(area * most.x / std::max(most.y, 1))));
         size.y = std::min(MeasureHeightForWidth(*content, drawer, size.x), most.y);
     }
-    text->minimalClientSize = minimalClientSize = size;
     ShowVerticalBar(size.y == most.y);
+    const auto beforeScaling = [](int length, int scaled1000) {
+        return (length * 1000 + scaled1000 - 1) / scaled1000;
+    };
+    text->minimalClientSize = minimalClientSize = {beforeScaling(size.x, GetStyle().ScaleX(1000)),
+                                                   beforeScaling(size.y, GetStyle().ScaleY(1000))};
 }

@@ -117,6 +117,19 @@ TEST_F(Help, KeyAndButtonOpenIt) {
     EXPECT_EQ(display.GetWindowCount(), 2);
 }
 
+TEST_F(Help, WindowsAreAsLargeAsTheirText) {
+    TwString text;
+    for (int i = 0; i < 40; ++i) text += "Speak to the synthesizer. ";
+    const auto measure = [&](double scale) {
+        style.SetHostScale(scale);
+        TwViewerWindow viewer(window, "help", MarkupContent(text));
+        viewer.Arrange();
+        return viewer.GetSize();
+    };
+    const TwVector2DT<int> small = measure(1), large = measure(1.5);
+    EXPECT_NEAR(double(large.x) * large.y / (double(small.x) * small.y), 1.5 * 1.5, 0.3);
+}
+
 TEST_F(Help, TheButtonTakesPicturesOfTheWindow) {
     char folder[] = "/tmp/screenshots-XXXXXX";
     ASSERT_TRUE(mkdtemp(folder));
