@@ -52,11 +52,11 @@ private:
                                      color, TwColorOp::Alphablend);
             return;
         }
-        for (const double shift : {0.0, 0.5, 1.0}) { // as thick as the bars are clear
+        for (double shift = 0; shift <= scaleY; shift += 0.5) { // as thick as the bars are clear
             const auto at = [&](double turn) {
                 return TwVector2DT<double>{left + turn * (Size - 1) * scaleX,
-                                           top + (9 + shift - 7 * std::sin(2 * std::numbers::pi * turn)) *
-                                                     scaleY};
+                                           top + shift +
+                                               (9 - 7 * std::sin(2 * std::numbers::pi * turn)) * scaleY};
             };
             drawer.MoveToF(at(0));
             for (int i = 1; i <= 2 * Size; ++i)

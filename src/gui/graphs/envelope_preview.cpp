@@ -33,7 +33,8 @@ void DrawEnvelopePreview(const TwEnvelope& envelope, TwDrawer& drawer, TwColorOp
     TwEnvelopeComputer computer;
     computer.Build(envelope);
     std::vector<double> values(width);
-    computer.Render(values.data(), envelope.minX, (envelope.maxX - envelope.minX) / width, width);
+    computer.Render(values.data(), envelope.minX, (envelope.maxX - envelope.minX) / std::max(width - 1, 1),
+                    width);
     const auto y = [&](double value) {
         return height - (value - envelope.minY) * height / (envelope.maxY - envelope.minY);
     };
