@@ -135,7 +135,15 @@ TwAutomationAdapter* TwParameterTable::AddParameter(std::unique_ptr<TwAutomation
 }
 
 void TwParameterTable::UpdateParameterIndices() {
-    if (sortParameters) adapters_.ShakerSort([](const TwAutomationAdapter* adapter) { return adapter->tag; });
+    if (sortParameters) {
+        for (int i = 0; i < adapters_.Count(); ++i) adapters_[i]->firstIndex = i;
+        // Those with the same tag keep their order.
+        const auto compare = [](const TwAutomationAdapter* a, const TwAutomationAdapter* b) {
+            if (a->tag != b->tag) return a->tag > b->tag ? 1 : -1;
+            return a->firstIndex - b->firstIndex;
+        };
+        adapters_.QuickSort(0, adapters_.Count() - 1, compare);
+    }
     entries_.Clear();
     ramps.Clear();
     for (TwAutomationAdapter* adapter : adapters_) {

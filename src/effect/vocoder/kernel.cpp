@@ -77,11 +77,11 @@ void VocoderKernel::Continue(const float* const* inputs, float* const* outputs, 
 /// nothing in common, half of the power would be missing.
 void VocoderKernel::FadeOver(const float* const* old, float* const* out, int length) {
     constexpr double Least = -0.5; // doubles the shares halfway
-    // New filters say little before this.
-    const int heard = std::clamp(fadeLeft_ - 2 * fadeLength_, 0, length);
-    const int filled = std::clamp(fadeLeft_ - fadeLength_, 0, length);
+    // Compared in the last part of the filling: before, new filters say little.
+    const int first = std::clamp(fadeLeft_ - 2 * fadeLength_, 0, length);
+    const int end = std::clamp(fadeLeft_ - fadeLength_, 0, length);
     for (int c = 0; c < channels_; ++c)
-        for (int i = heard; i < filled; ++i) {
+        for (int i = first; i < end; ++i) {
             const double before = old[c][i], now = out[c][i];
             likeness_.before += before * before;
             likeness_.now += now * now;
