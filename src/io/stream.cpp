@@ -2,8 +2,11 @@
 
 #include "core/exception.h"
 #include "core/formatter.h"
+#include "io/hex_stream.h"
+#include "io/memory_stream.h"
 
 #include <algorithm>
+#include <string_view>
 
 namespace {
 
@@ -98,17 +101,11 @@ void TwStream::ThrowReadError() {
 
 TwString& TwStream::ToHexString(TwString& out, bool fromStart) {
     if (fromStart) Seek(0, FromStart);
-    out.Clear();
-    uint8_t bytes[128];
-    for (int count; (count = Read(bytes, sizeof bytes)) > 0;) {
-        char16_t digits[2 * sizeof bytes];
-        for (int i = 0; i < count; ++i) {
-            digits[2 * i] = u"0123456789ABCDEF"[bytes[i] >> 4];
-            digits[2 * i + 1] = u"0123456789ABCDEF"[bytes[i] & 15];
-        }
-        out.AppendChars(digits, 2 * count);
-    }
-    return out;
+    TwMemoryStream text;
+    TwHexaStream digits(&text);
+    CopyStream(*this, digits);
+    const std::string_view written(reinterpret_cast<const char*>(text.GetData()), text.GetSize());
+    return out = TwString::FromUtf8(written);
 }
 
 void CopyStream(TwStream& source, TwStream& target) {

@@ -84,10 +84,6 @@ void TwPresetBrowser::Show(const TwPresets& presets, const TwXMLItem& folder, co
 
 void TwPresetBrowser::SelectFolder(const TwXMLItem& folder) { Show(presets_, folder, nullptr); }
 
-void TwPresetBrowser::SelectPreset(const TwXMLItem& preset) {
-    Show(presets_, GetPresetFolder(preset), &preset);
-}
-
 void TwPresetBrowser::SelectRow(int row) {
     if (row >= 0 && row < rows_.Count()) row_ = row;
 }

@@ -34,7 +34,7 @@ TwString FormatAmplitudeAsDecibelNumber(double amplitude) {
     return std::fabs(decibels) < 10 ? Format("{0;.2}", decibels) : Format("{0;.1}", decibels);
 }
 
-TwString FormatPowerAsDecibels(double power) { return FormatAmplitudeAsDecibels(power * power); }
+TwString FormatPowerAsDecibels(double root) { return FormatAmplitudeAsDecibels(root * root); }
 
 TwString FormatPowerOfTwo(double exponent) { return TwString::FromDouble(std::exp2(exponent), 2); }
 

@@ -14,7 +14,8 @@ TwString FormatPercent(double fraction);
 /// "silence" for 0.
 TwString FormatAmplitudeAsDecibels(double amplitude);
 TwString FormatAmplitudeAsDecibelNumber(double amplitude); // without " dB"
-TwString FormatPowerAsDecibels(double power);
+/// Takes the root of an amplitude.
+TwString FormatPowerAsDecibels(double root);
 TwString FormatDecibelsSigned(double decibels);
 /// Of factors that are set by their exponent.
 TwString FormatPowerOfTwo(double exponent);

@@ -111,7 +111,7 @@ void VocoderPanel::AddEqualizer() {
     equalizerEditor_ = new TwGraphEditor(&panel_, "Eq");
     equalizerEditor_->AddGraph(equalizer_);
     equalizerEditor_->rangeY = equalizer_.values;
-    equalizerEditor_->formatY = [](double root) { return FormatAmplitudeAsDecibels(root * root); };
+    equalizerEditor_->formatY = FormatPowerAsDecibels;
     equalizerEditor_->axisY = TwAxis::Volume(LoudestDecibels);
     equalizerEditor_->minimalClientSize.y = 100; // for screens of 768 rows
     equalizerEditor_->SetHelpText(Translate("<name>Equalizer</name> contains volumes for each band."));

@@ -73,9 +73,7 @@ TwString TwPeakMeter::FormatMaximum(double maximum) const {
     constexpr double Noise =
         1e-10; // effects get some in place of silence, which would slow down their filters
     if (maximum < Noise) maximum = 0;
-    TwString text = FormatAmplitudeAsDecibels(kind_ == Kind::Level ? maximum : 1 - maximum);
-    text.ReplaceNoCase(" dB", {});
-    return text;
+    return FormatAmplitudeAsDecibelNumber(kind_ == Kind::Level ? maximum : 1 - maximum);
 }
 
 void TwPeakMeter::Update() {
