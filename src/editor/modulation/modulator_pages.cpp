@@ -320,7 +320,10 @@ void ModulatorPages::AddMIDIReset(TwControl* page) {
 
     auto* const boxes = new TwLayoutTop(panel);
     const auto addBox = [&](const char* name, const char* text, bool& on, const char* help) {
-        auto* const box = new TwCheckBox(panel, TwString::Literal(name), MakeLabel(text),
+        TwContent label = MakeLabel(text);
+        label->hasBorders = true; // narrow ones: this row decides how wide the window has to be
+        label->borderX = 2;
+        auto* const box = new TwCheckBox(panel, TwString::Literal(name), std::move(label),
                                          LinkGuardedAs<int32_t>(*this, on, lock_));
         box->SetHelpText(Translate(TwString::Literal(help)));
         box->layoutRatio.x = 0;

@@ -21,7 +21,7 @@ ModulatorWindow::ModulatorWindow(TwWindow& owner, Frame& frame, int index)
       frame_(frame), index_(index), modulator_(frame.modulators[index]) {
     saveSubControlState = false;
     SetCaptionType(TwCaptionType::Normal);
-    minimalClientSize.x = 300;
+    minimalClientSize.x = 944; // or long values would be cut
     AddCaptionButtons();
 
     const auto kind = TwValueControlKind(TwPreferences::GetEditorMode(frame.defaultEditorMode));
