@@ -1,3 +1,4 @@
+// What the controls of parameters have in common, wherever in the editor they stand.
 #pragma once
 
 #include "effect/base/parameter.h"

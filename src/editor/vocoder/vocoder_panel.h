@@ -1,3 +1,4 @@
+// The editor of the effect itself. The frame gives it a panel and knows nothing else of it.
 #pragma once
 
 #include "editor/frame/frame_editor.h"

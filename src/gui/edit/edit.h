@@ -1,3 +1,5 @@
+// Typing: fields for text with one line or many, fields that propose entries, an on-screen keyboard, and
+// windows that ask for a text.
 #pragma once
 
 #include "gui/controls/scroll_bar.h"
