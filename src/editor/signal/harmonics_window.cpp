@@ -223,7 +223,8 @@ void TwSignalGeneratorEditorHarmonicsGenerator::LoadMissingSample() {
 }
 
 void TwSignalGeneratorEditorHarmonicsGenerator::OnParameterChanged(const TwOnNotifyParams&) {
-    generator_.MixHarmonics();
+    const bool isAnalyzed = !generator_.GetSampleAnalysisText().IsEmpty(); // which takes its time
+    isAnalyzed ? generator_.MixHarmonics() : generator_.GenerateHarmonics();
     PostNotify();
 }
 

@@ -1,3 +1,5 @@
+// Editors for what signals are made of: generators with their harmonics and steps, ADSR envelopes, and level
+// detectors with their equalizer. Modulators are made of these.
 #pragma once
 
 #include "editor/signal/setting_rows.h"

@@ -1,3 +1,5 @@
+// Graphs over scales, and what edits them with the mouse: curves, bars, markers, waveforms; meters and
+// colors, too. This file holds what they have in common; graph_editor.h is the control that shows them.
 #pragma once
 
 #include "core/event.h"

@@ -46,6 +46,8 @@ TEST_F(HarmonicsGenerator, EverySettingMakesNewHarmonics) {
     gui.Pump();
     EXPECT_NE(generator.seed, seed);
     EXPECT_NE(getLevels(), before);
+    editor->Actualise();
+    EXPECT_EQ(Find<TwEdit>(*editor, {"Log"}).GetText(), "Sample not loaded or too short.");
     for (const char* name : {"Slope", "Fullness", "Noise", "Sharpen"}) {
         before = getLevels();
         Find<TwControlValue>(*editor, {name}).SetNormalized(0.9);
