@@ -122,23 +122,33 @@ void TwSignalGenerator::SetFromPeriod(const float* period) {
 }
 
 void TwSignalGenerator::SetSample(TwAudioSample sample) {
-    sample_ = std::move(sample);
+    std::shared_ptr<const TwAudioSample> next;
+    if (!sample.IsEmpty()) next = std::make_shared<const TwAudioSample>(std::move(sample));
+    {
+        TwLockGuard guard(lock);
+        sample_.swap(next);
+    }
     AnalyzeSample();
 }
 
 void TwSignalGenerator::AnalyzeSample() {
-    const auto finish = [this](const TwString& text, std::unique_ptr<Spectrum> spectrum) {
-        sampleAnalysisText_ = text;
+    const std::shared_ptr<const TwAudioSample> sample = GetSample();
+    const double position = Read(samplePosition);
+    std::shared_ptr<const TwAudioSample> found;
+    const auto finish = [&](TwString text, std::unique_ptr<Spectrum> spectrum) {
         TwLockGuard guard(lock);
+        if (sample != sample_) return; // whoever has brought another one looks at that
+        std::swap(sampleAnalysisText_, text);
+        if (found) sampleAnalysis_.swap(found);
         sampleSpectrum_.swap(spectrum);
     };
-    const int total = sample_.GetLength();
+    const int total = sample ? sample->GetLength() : 0;
     if (total < PeriodLength) return finish(Translate("Sample not loaded or too short."), nullptr);
 
-    const double rate = sample_.sampleRate;
+    const double rate = sample->sampleRate;
     const int start =
-        std::clamp(static_cast<int>(total * samplePosition), 0, std::max(0, total - 2 * PeriodLength));
-    const float* samples = sample_.GetChannel(0) + start;
+        std::clamp(static_cast<int>(total * position), 0, std::max(0, total - 2 * PeriodLength));
+    const float* samples = sample->GetChannel(0) + start;
     const int length = total - start;
     const auto detector = std::make_unique<TwPitchDetectorFFT>();
     detector->SetSampleRate(rate);
@@ -155,10 +165,12 @@ void TwSignalGenerator::AnalyzeSample() {
     const int end = FindUpwardCrossing(samples, begin + shortest, begin + PeriodLength, length);
     const int periodLength = end < 0 ? PeriodLength : end - begin + 1;
 
-    sampleAnalysis_.Create(1, rate, PeriodLength, true);
-    float* period = sampleAnalysis_.GetChannel(0);
+    const auto analysis = std::make_shared<TwAudioSample>();
+    analysis->Create(1, rate, PeriodLength, true);
+    float* period = analysis->GetChannel(0);
     std::copy_n(samples + begin + 1, std::clamp(length - begin - 1, 0, periodLength), period);
     ResampleInPlace(period, periodLength, PeriodLength);
+    found = analysis;
     finish(Format(Translate(
                       "Sample analyzed successfuly.\nDetected pitch {0}Hz, length of a period {1} samples"),
                   pitch, periodLength),

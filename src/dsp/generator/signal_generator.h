@@ -116,10 +116,12 @@ public:
 
     /// The sound that harmonics are taken from.
     void SetSample(TwAudioSample sample);
-    const TwAudioSample& GetSample() const { return sample_; }
+    // Settings that arrive on another thread bring another sample, or none: these stay what they were, and
+    // are null when there is nothing.
+    std::shared_ptr<const TwAudioSample> GetSample() const { return Read(sample_); }
     /// The period that was found in it, and a text about that for the user.
-    const TwAudioSample& GetSampleAnalysis() const { return sampleAnalysis_; }
-    const TwString& GetSampleAnalysisText() const { return sampleAnalysisText_; }
+    std::shared_ptr<const TwAudioSample> GetSampleAnalysis() const { return Read(sampleAnalysis_); }
+    TwString GetSampleAnalysisText() const { return Read(sampleAnalysisText_); }
 
     /// Makes the whole of a sound the custom period.
     void SetCustomSample(const TwAudioSample& sample);
@@ -129,6 +131,11 @@ public:
     void Load(TwXMLItem& item);
     TwRelaxed<int32_t> currentPresetIndex = 0;
 
+    /// One of its settings, for those who do not hold the lock: other threads load and automate them.
+    template<class T> T Read(const T& setting) const {
+        const TwLockGuard guard(lock);
+        return setting;
+    }
     /// Set by the owner when the period belongs to what another lock guards.
     TwSynchronizer* lock = &ownLock_;
 
@@ -145,7 +152,7 @@ private:
     float period_[PeriodLength + 1] = {};
     std::unique_ptr<TwPeriodRenderer> renderer_;
 
-    TwAudioSample sample_, sampleAnalysis_;
+    std::shared_ptr<const TwAudioSample> sample_, sampleAnalysis_;
     TwString sampleAnalysisText_;
     std::unique_ptr<Spectrum> sampleSpectrum_; // null unless the sample has a pitch
 };

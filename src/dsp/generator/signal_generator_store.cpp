@@ -166,7 +166,11 @@ void TwSignalGenerator::Load(TwXMLItem& item) {
     take();
     StoreCurrentPresetIndex(context);
     Update();
-    if (settings->sampleFilePath != sampleFilePath) sample_ = {}; // it belongs to the old settings
+    {
+        std::shared_ptr<const TwAudioSample> old;
+        TwLockGuard guard(lock);
+        if (settings->sampleFilePath != sampleFilePath) sample_.swap(old); // it belongs to the old settings
+    }
     AnalyzeSample();
 }
 

@@ -100,8 +100,9 @@ void TwSignalGeneratorEditorAdvanced::AddHarmonics() {
 
 void TwSignalGeneratorEditorAdvanced::AddTransform(Transform& transform, const char* name,
                                                    const char* caption, const char* help) {
+    const TwEnvelope curve = generator_.Read(generator_.*transform.curve);
     auto* const editor = transform.editor =
-        new TwEnvelopeEditorControl(this, TwString::Literal(name), &(generator_.*transform.curve));
+        new TwEnvelopeEditorControl(this, TwString::Literal(name), &curve);
     editor->SetCaption(Translate(TwString::Literal(caption)), TwCaptionType::Small);
     editor->SetHelpText(Translate(TwString::Literal(help)));
     editor->OnNotify.Connect<&TwSignalGeneratorEditorAdvanced::OnCurveChanged>(this);
@@ -118,14 +119,10 @@ void TwSignalGeneratorEditorAdvanced::Actualise() {
     const auto pass = [](TwControl& control, bool isEnabled) {
         if (std::exchange(control.passesEnabled, isEnabled) != isEnabled) control.Relayout();
     };
-    pass(*customSample_, generator_.customSampleEnabled);
+    pass(*customSample_, generator_.Read(generator_.customSampleEnabled));
     for (const Transform& transform : transforms_) {
-        pass(*transform.editor, generator_.*transform.isEnabled);
-        TwEnvelope curve;
-        {
-            const TwLockGuard guard(generator_.lock);
-            curve = generator_.*transform.curve;
-        }
+        pass(*transform.editor, generator_.Read(generator_.*transform.isEnabled));
+        const TwEnvelope curve = generator_.Read(generator_.*transform.curve);
         transform.editor->SetEnvelope(&curve);
     }
 }

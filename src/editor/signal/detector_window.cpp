@@ -124,8 +124,8 @@ void TwDynamicsProcessorAdvancedSettings::AddEnvelopeDetector(TwControl* parent)
     auto* const graphs = new TwLayoutHorizontal(panel);
     for (int i = 0; i < 2; ++i) {
         Stage& stage = stages_[i];
-        stage.editor =
-            new TwEnvelopeEditorControl(panel, TwString::Literal(StageNames[i].shape), &stage.shape);
+        const TwEnvelope shape = Read(stage.shape);
+        stage.editor = new TwEnvelopeEditorControl(panel, TwString::Literal(StageNames[i].shape), &shape);
         stage.editor->SetCaption(Translate(TwString::Literal(StageNames[i].shapeCaption)),
                                  TwCaptionType::Small);
         stage.editor->GetGraphEditor().minimalClientSize = {200, 200};
@@ -156,15 +156,11 @@ void TwDynamicsProcessorAdvancedSettings::Actualise() {
     };
     for (const Stage& stage : stages_) {
         stage.modeSwitcher->Actualise();
-        pass(*stage.editor, stage.mode >= Processor::Custom);
-        TwEnvelope shape;
-        {
-            const TwLockGuard guard(processor_.lock);
-            shape = stage.shape;
-        }
+        pass(*stage.editor, Read(stage.mode) >= Processor::Custom);
+        const TwEnvelope shape = Read(stage.shape);
         stage.editor->SetEnvelope(&shape);
     }
-    pass(*equalizer_, sideChain_.equalizerEnabled);
+    pass(*equalizer_, Read(sideChain_.equalizerEnabled));
     Invalidate(); // switches and bands
 }
 

@@ -39,6 +39,10 @@ private:
     void OnChanged(const TwOnNotifyParams&);
     void OnShapeChanged(const TwOnNotifyParams&);
     void OnEqualizerSwitched(const TwOnItemParams<TwCaptionButton*>&) { OnChanged({}); }
+    template<class T> T Read(const T& setting) const {
+        const TwLockGuard guard(processor_.lock);
+        return setting;
+    }
 
     Processor& processor_;
     TwFollowerSettings& follower_;

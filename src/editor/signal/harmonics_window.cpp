@@ -85,7 +85,7 @@ constexpr SettingRow<Settings> AnalyzerRows[] = {
 TwSignalGeneratorEditorHarmonicsGenerator::TwSignalGeneratorEditorHarmonicsGenerator(
     TwWindow& owner, TwSignalGenerator& generator, TwValueControlKind kind)
     : TwWindow(owner, "TwSignalGeneratorHarmonicsGenerator", Translate("Harmonics generator")),
-      generator_(generator), position_(generator.samplePosition) {
+      generator_(generator) {
     saveSubControlState = false;
     SetCaptionType(TwCaptionType::Normal);
     SetHelpText(
@@ -186,16 +186,13 @@ TwGraphEditor* TwSignalGeneratorEditorHarmonicsGenerator::AddGraph(TwControl* pa
 
 void TwSignalGeneratorEditorHarmonicsGenerator::Actualise() {
     for (TwControlValue* value : values_) value->Actualise();
-    position_ = generator_.samplePosition;
+    position_ = generator_.Read(generator_.samplePosition);
     log_->SetText(generator_.GetSampleAnalysisText());
-    const TwAudioSample& period = generator_.GetSampleAnalysis();
-    period_.SetSample(period.IsEmpty() ? nullptr : std::make_shared<TwAudioSample>(period));
+    period_.SetSample(generator_.GetSampleAnalysis());
 }
 
-/// A copy, since the generator may get another one at any time.
 void TwSignalGeneratorEditorHarmonicsGenerator::ShowSample() {
-    const TwAudioSample& sample = generator_.GetSample();
-    sample_.SetSample(sample.IsEmpty() ? nullptr : std::make_shared<TwAudioSample>(sample));
+    sample_.SetSample(generator_.GetSample());
     Actualise();
 }
 
@@ -214,12 +211,12 @@ void TwSignalGeneratorEditorHarmonicsGenerator::ChooseFile() {
 }
 
 void TwSignalGeneratorEditorHarmonicsGenerator::LoadMissingSample() {
-    if (!generator_.GetSample().IsEmpty() || generator_.sampleFilePath.IsEmpty()) return;
-    tasks_.Start(
-        ReloadSample(*this, generator_.sampleFilePath, [this](TwAudioSample sample, const TwString&) {
-            generator_.SetSample(std::move(sample)); // the harmonics stay until something is changed
-            ShowSample();
-        }));
+    const TwString path = generator_.Read(generator_.sampleFilePath);
+    if (generator_.GetSample() || path.IsEmpty()) return;
+    tasks_.Start(ReloadSample(*this, path, [this](TwAudioSample sample, const TwString&) {
+        generator_.SetSample(std::move(sample)); // the harmonics stay until something is changed
+        ShowSample();
+    }));
 }
 
 void TwSignalGeneratorEditorHarmonicsGenerator::OnParameterChanged(const TwOnNotifyParams&) {

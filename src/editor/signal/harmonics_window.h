@@ -38,7 +38,7 @@ private:
     TwSignalGenerator& generator_;
     TwPanel* analyzer_;
     std::vector<TwControlValue*> values_;
-    double position_;
+    double position_ = 0;
     TwMarkerGraph positionMark_;
     TwAudioImageGraph sample_, period_;
     TwGraphEditor *sampleGraph_, *periodGraph_;

@@ -304,10 +304,7 @@ void TwSignalGeneratorEditor::ReadHarmonics() {
 }
 
 void TwSignalGeneratorEditor::UpdateModeControls() {
-    const int mode = [this] {
-        const TwLockGuard guard(generator_.lock);
-        return generator_.mode == Settings::Harmonics;
-    }();
+    const int mode = generator_.Read(generator_.mode) == Settings::Harmonics;
     for (int i = 0; i < Settings::ModeCount; ++i) modeButtons_[i]->SetSwitched(i == mode);
     if (!modePages_[mode]->IsVisible() || modePages_[1 - mode]->IsVisible())
         pages_->ShowOnly(modePages_[mode]);

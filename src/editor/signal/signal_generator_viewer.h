@@ -19,6 +19,7 @@ protected:
 
 private:
     void SetPhase(double phase);
+    void ShiftPhase(double change);
 
     TwSignalGenerator& generator_;
     bool isDragged_ = false;

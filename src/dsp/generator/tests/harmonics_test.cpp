@@ -144,7 +144,7 @@ TEST(Harmonics, ComeFromASample) {
         EXPECT_EQ(
             generator->GetSampleAnalysisText().FindNoCase("Sample analyzed successfuly.\nDetected pitch "),
             0);
-        EXPECT_EQ(generator->GetSampleAnalysis().GetLength(), Length);
+        EXPECT_EQ(generator->GetSampleAnalysis()->GetLength(), Length);
         EXPECT_EQ(generator->harmonicMagnitudes[0], 1);
         EXPECT_NEAR(generator->harmonicMagnitudes[1], std::sqrt(0.4), 0.05);
         EXPECT_EQ(generator->mode, TwSignalGenerator::Harmonics);
@@ -168,11 +168,11 @@ TEST(Harmonics, ASampleGoesWithItsSettings) {
     generator.Save(settings);
     generator.SetSample(MakeTone(440, 44100, 20000));
     generator.Load(settings);
-    EXPECT_FALSE(generator.GetSample().IsEmpty());
+    EXPECT_TRUE(generator.GetSample());
     other.sampleFilePath = "/b.wav";
     other.Save(settings);
     generator.Load(settings);
-    EXPECT_TRUE(generator.GetSample().IsEmpty());
+    EXPECT_FALSE(generator.GetSample());
     EXPECT_EQ(generator.GetSampleAnalysisText(), "Sample not loaded or too short.");
 }
 
