@@ -4,6 +4,7 @@
 #include "core/formatter.h"
 #include "core/words.h"
 #include "gui/controls/button.h"
+#include "gui/controls/scroller.h"
 #include "gui/core/grid_layout.h"
 #include "gui/core/panels.h"
 #include "gui/core/side_layout.h"
@@ -209,28 +210,32 @@ TwTexturedStyleConfiguration::TwTexturedStyleConfiguration(TwWindow& owner, TwTe
     ReadFraction(settings, "ResizeX", scaleX_);
     ReadFraction(settings, "ResizeY", scaleY_);
     AddEndButtons(*new TwLayoutBottom(this));
-    auto* const column = new TwLayoutVertical(this);
+    auto* const scroller = new TwScroller(this, "contents", TwScroller::NoBars);
+    SetClientControl(scroller);
+    TwControl* const contents = scroller->GetContainer();
+    auto* const column = new TwLayoutVertical(contents);
     auto* const warning = new TwStaticMultiLine(
-        this, "warning",
+        contents, "warning",
         Translate("When you select different style, size of most control will change. However some of the "
                   "properties cannot be adjusted correctly, so the style will be fully updated after you "
                   "restart the application."));
     warning->plastic = true;
     warning->layoutRatio.y = 0;
     column->AppendControl(warning);
-    AddStyles();
-    AddSizes();
-    auto* const colors = new TwPanel(this, "colors");
+    column->AppendControl(AddStyles(contents));
+    column->AppendControl(AddSizes(contents));
+    auto* const colors = new TwPanel(contents, "colors");
     colors->SetCaption(Translate("Color settings"), TwCaptionType::Normal);
     colors->layoutRatio.y = 0;
     AddColors(*colors);
     column->AppendControl(colors);
     styles_->SetFocus();
     SetSize({style.ScaleX(580), style.ScaleY(520)}); // with some room for styles
+    scroller->FitScreen(); // whoever has made everything too large gets back from here
 }
 
-void TwTexturedStyleConfiguration::AddStyles() {
-    styles_ = new TwListBox(this, "styles");
+TwControl* TwTexturedStyleConfiguration::AddStyles(TwControl* parent) {
+    styles_ = new TwListBox(parent, "styles");
     styles_->SetCaption(Translate("Available styles"), TwCaptionType::Normal);
     styles_->minVisibleRows = 8;
     styles_->minimalClientSize.x = 300;
@@ -243,11 +248,11 @@ void TwTexturedStyleConfiguration::AddStyles() {
     styles_->SetItems(std::move(items));
     styles_->SetSelected(present);
     styles_->OnSelect.Connect<&TwTexturedStyleConfiguration::OnChosen>(this);
-    GetLayouts().back()->AppendControl(styles_);
+    return styles_;
 }
 
-void TwTexturedStyleConfiguration::AddSizes() {
-    auto* const panel = new TwPanel(this, "size");
+TwControl* TwTexturedStyleConfiguration::AddSizes(TwControl* parent) {
+    auto* const panel = new TwPanel(parent, "size");
     panel->SetCaption(Translate("Size"), TwCaptionType::Normal);
     panel->layoutRatio.y = 0;
     for (const auto& [label, name, scale] :
@@ -264,7 +269,7 @@ void TwTexturedStyleConfiguration::AddSizes() {
         };
         AddControlWithLabel(panel, TextContent(TwString::Literal(label)), tracker);
     }
-    GetLayouts().back()->AppendControl(panel);
+    return panel;
 }
 
 void TwTexturedStyleConfiguration::OnChosen(const TwOnNotifyParams&) {

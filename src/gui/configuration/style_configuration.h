@@ -65,8 +65,8 @@ public:
     TwTexturedStyleConfiguration(TwWindow& owner, TwTexturedStyle& style);
 
 private:
-    void AddStyles();
-    void AddSizes();
+    TwControl* AddStyles(TwControl* parent);
+    TwControl* AddSizes(TwControl* parent);
     void SaveChoice(TwXMLItem& settings) const override;
     void LoadSettings(const TwXMLItem& settings) override;
     void OnChosen(const TwOnNotifyParams&);

@@ -31,15 +31,30 @@ TwScroller::TwScroller(TwControl* parent, const TwString& name, Bars bars, TwCon
 void TwScroller::Actualise() { GetWindow().InvalidateMinimalSize(); }
 
 void TwScroller::FitScreen() {
+    GetStyle().OnChanged.Connect<&TwScroller::OnStyleChanged>(this);
+    fit_.Connect<&TwScroller::Fit>(this);
+    Fit();
+}
+
+/// Once the window has its new size.
+void TwScroller::OnStyleChanged(const TwOnNotifyParams&) { fit_.Post(&GetGui().events, {{nullptr, this}}); }
+
+void TwScroller::Fit(const TwOnNotifyParams&) {
     TwWindow& window = GetWindow();
+    if (std::exchange(leastHeight_, 0)) {
+        vertical_->SetVisible(false);
+        Actualise();
+    }
     window.Arrange();
     const TwRect screen = window.GetWorkArea();
     const int room = screen.bottom - screen.top + 1, excess = window.minimalSize.y - room;
-    if (excess <= 0) return;
-    leastHeight_ = std::max(container_->minimalSize.y - excess, 1);
-    vertical_->SetVisible(true);
-    window.Resize({window.GetSize().x, room});
-    Actualise();
+    if (excess > 0) {
+        leastHeight_ = std::max(container_->minimalSize.y - excess, 1);
+        vertical_->SetVisible(true);
+        window.Resize({window.GetSize().x, room});
+        Actualise();
+    }
+    if (window.IsOpen()) window.GetNative().MoveOnScreen(window.GetNative().GetPosition());
 }
 
 void TwScroller::OnResized() {

@@ -16,7 +16,7 @@ public:
     /// After its contents have changed.
     void Actualise();
     /// For windows that may be higher than the screen, once everything is in there: it gets its vertical bar
-    /// only then.
+    /// only then. Follows the size of the style.
     void FitScreen();
 
 protected:
@@ -29,10 +29,13 @@ protected:
 
 private:
     void OnScrolled(const TwOnNotifyParams&) { Relayout(); }
+    void OnStyleChanged(const TwOnNotifyParams&);
+    void Fit(const TwOnNotifyParams& = {});
 
     TwScrollBar *horizontal_, *vertical_;
     TwContainer* container_;
     int leastHeight_ = 0; // while it has a vertical bar
+    TwEvent<TwOnNotifyParams> fit_;
 };
 
 /// A text to read, as large as it needs to be, or scrolled.

@@ -152,12 +152,15 @@ void TwWindow::OnSizeChanged() {
 /// What the user has made larger keeps its proportion; anything else is as small as it can be.
 void TwWindow::OnStyleChanged(const TwOnNotifyParams&) {
     const TwVector2DT<int> scale{style_.ScaleX(1000), style_.ScaleY(1000)};
-    const auto follow = [](int length, int minimal, int from, int to) {
-        return length > minimal ? static_cast<int>(int64_t(length) * to / std::max(from, 1)) : 0;
+    const TwRect screen = GetWorkArea();
+    const auto follow = [&](int length, int minimal, int from, int to, int room) {
+        if (length <= minimal) return 0;
+        const int64_t grown = int64_t(length) * to / std::max(from, 1);
+        return static_cast<int>(owner_ ? std::min<int64_t>(grown, room) : grown); // hosts scroll theirs
     };
     if (minimalSizesDone_ && scale != scale_)
-        size_ = {follow(size_.x, minimalSize.x, scale_.x, scale.x),
-                 follow(size_.y, minimalSize.y, scale_.y, scale.y)};
+        size_ = {follow(size_.x, minimalSize.x, scale_.x, scale.x, screen.right - screen.left + 1),
+                 follow(size_.y, minimalSize.y, scale_.y, scale.y, screen.bottom - screen.top + 1)};
     InvalidateMinimalSize();
 }
 

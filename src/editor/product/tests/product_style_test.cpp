@@ -117,6 +117,7 @@ protected:
     StyleWindows() {
         InstallStyle("Silver.twrf");
         InstallStyle("Sunlight.twrf");
+        display.monitors = {{0, 0, 1365, 767}};
         gui.Connect();
         const Gui::Door door(gui);
         window.minimalClientSize = {300, 200};
@@ -135,11 +136,14 @@ protected:
         ASSERT_TRUE(chooser.Show());
         Find<TwListBox>(chooser, "styles")->SetSelected(1, true);
         Find<TwControlValue>(chooser, "resizex")->SetNormalized(1);
+        Find<TwControlValue>(chooser, "resizey")->SetNormalized(1);
         auto* const color = Find<TwColorButton>(chooser, "maincoloreditor1");
         color->SetColorLink(TwColor{1, 2, 3, 255});
         color->Notify();
         gui.events.ProcessEvents();
         EXPECT_EQ(window.GetSize().x, 2 * width);
+        EXPECT_GE(chooser.GetNative().GetPosition().y, 0);
+        EXPECT_LE(chooser.GetNative().GetPosition().y + chooser.GetSize().y, 768) << "its buttons are there";
         other.Update();
         EXPECT_EQ(Describe(other), "Sunlight 200 3");
         Find<TwButton>(chooser, button)->Click();
