@@ -10,6 +10,9 @@ namespace {
 
 constexpr double SustainGap = 0.05; // seconds from the end of the decay to the point that is held
 constexpr double LongestTime = 1e6; // seconds
+/// In samples. Without any time a drawn release would lose its points, and the next change had to make
+/// others.
+constexpr double ShortestDrawnRelease = 1e-3;
 
 /// What files and hosts give may be anything.
 double Limit(double value, double high) { return value > 0.0 ? std::min(value, high) : 0.0; }
@@ -98,7 +101,7 @@ void TwADSR::BuildStages() {
 
 void TwADSR::BuildCustom() {
     const double attackTime = sampleRate * Limit(attack, LongestTime),
-                 releaseTime = sampleRate * Limit(release, LongestTime);
+                 releaseTime = std::max(sampleRate * Limit(release, LongestTime), ShortestDrawnRelease);
     delayEnd = 0;
     attackEnd = holdEnd = decayEnd = attackTime;
     sustainPoint = decayEnd + sampleRate * SustainGap;

@@ -16,6 +16,11 @@ TEST(Automation, AllocatesNothing) {
     TwADSR adsr;
     adsr.Update();
     TwADSR::State state;
+    TwADSR drawn;
+    drawn.customShape = true;
+    drawn.releaseEnvelope.points.Insert(1, std::make_unique<TwEnvelopePoint>());
+    drawn.releaseEnvelope.points[1]->x = 0.5;
+    drawn.Update();
 
     allocations = 0;
     for (int i = 0; i < 200; ++i) {
@@ -40,6 +45,9 @@ TEST(Automation, AllocatesNothing) {
         adsr.Trigger(state, 0);
         adsr.Advance(state, 256);
         adsr.Release(state, amount);
+
+        drawn.attack = drawn.release = amount;
+        drawn.Update();
     }
     EXPECT_EQ(allocations, 0);
 }
