@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <exception>
 #include <vector>
 
 namespace {
@@ -151,27 +152,24 @@ bool TwSignalGenerator::Save(TwXMLItem& item) {
 void TwSignalGenerator::Load(TwXMLItem& item) {
     const TwStoreContext context(false, &item);
     const std::unique_ptr<TwSignalGeneratorSettings> settings = CopySettings();
-    const auto take = [&] {
-        TwLockGuard guard(lock);
-        std::swap<TwSignalGeneratorSettings>(*this, *settings);
-        // Nothing that was waiting concerns the new settings.
-        updatePending = regenerateHarmonics = false;
-    };
+    std::exception_ptr failure;
     try {
         settings->Store(context);
+        StoreCurrentPresetIndex(context);
     } catch (...) {
-        take();
-        throw;
+        failure = std::current_exception();
     }
-    take();
-    StoreCurrentPresetIndex(context);
-    Update();
     {
         std::shared_ptr<const TwAudioSample> old;
         TwLockGuard guard(lock);
-        if (settings->sampleFilePath != sampleFilePath) sample_.swap(old); // it belongs to the old settings
+        std::swap<TwSignalGeneratorSettings>(*this, *settings);
+        // Nothing that was waiting concerns the new settings, and the sample belongs to the old ones.
+        updatePending = regenerateHarmonics = false;
+        if (settings->sampleFilePath != sampleFilePath) sample_.swap(old);
     }
+    Update();
     AnalyzeSample();
+    if (failure) std::rethrow_exception(failure);
 }
 
 void StoreStepSequence(const TwStoreContext& context, float* values, int32_t& count, uint8_t* types) {

@@ -178,9 +178,11 @@ TEST(SignalGeneratorStore, ReportsWhatItCannotRead) {
         } catch (const TwException& e) {
             EXPECT_EQ(e.message, TwString::Literal(c.message)) << e.message.ToUtf8();
         }
-        // What came before is loaded.
+        // What came before is loaded and plays.
         EXPECT_TRUE(generator->shape == 2 || generator->mode == TwSignalGenerator::Harmonics);
+        const double played = generator->GetValueAt(0.2);
         generator->Update();
+        EXPECT_EQ(generator->GetValueAt(0.2), played) << c.document;
         EXPECT_LE(std::abs(generator->GetValueAt(0.25)), 1.0001);
     }
 }

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <cmath>
 #include <thread>
 
 namespace {
@@ -66,6 +67,41 @@ TEST(Modulation, MayBeChangedWhileBlocksRun) {
     audio.join();
     for (int i = 0; i < Rig::Count; ++i)
         EXPECT_TRUE(rig.GetParameter(i) >= 0.0 && rig.GetParameter(i) <= 1.0);
+}
+
+// A preset that comes by MIDI replaces the sample that the user is looking at.
+TEST(Modulation, SamplesCanBeLookedAtWhileSettingsLoad) {
+    TwAudioSample tone;
+    tone.Create(1, 44100, 20000, true);
+    for (int i = 0; i < tone.GetLength(); ++i) tone.GetChannel(0)[i] = float(std::sin(0.06 * i));
+    Rig rig;
+    TwSignalGenerator& generator = rig.modulators[0].generator;
+    TwXMLItem settings("Signal"), others("Signal");
+    generator.mode = TwSignalGenerator::Harmonics;
+    generator.Save(settings);
+    generator.sampleFilePath = "other.wav";
+    generator.Save(others);
+
+    std::atomic<bool> done = false;
+    std::thread loader([&] {
+        for (int i = 0; i < 30; ++i) {
+            generator.SetSample(tone);
+            generator.Load(i % 2 ? settings : others);
+        }
+        done = true;
+    });
+    while (!done) {
+        if (const auto sample = generator.GetSample()) {
+            const int last = tone.GetLength() - 1;
+            ASSERT_EQ(sample->GetLength(), last + 1);
+            EXPECT_EQ(sample->GetChannel(0)[last], tone.GetChannel(0)[last]);
+        }
+        if (const auto period = generator.GetSampleAnalysis()) {
+            EXPECT_EQ(period->GetLength(), TwSignalGenerator::PeriodLength);
+        }
+    }
+    loader.join();
+    EXPECT_FALSE(generator.GetSample());
 }
 
 } // namespace
