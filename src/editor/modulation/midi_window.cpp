@@ -17,9 +17,6 @@
 
 namespace {
 
-constexpr const char* ChannelNames[] = {"All", "1",  "2",  "3",  "4",  "5",  "6",  "7", "8",
-                                        "9",   "10", "11", "12", "13", "14", "15", "16"};
-
 const TwStringList& GetSourceNames() {
     static const TwStringList names = [] {
         TwStringList result;
@@ -190,7 +187,8 @@ TwPanel* MIDIWindow::AddSource(TwPanel* panel, std::function<TwMIDISource&()> so
     AddLearn(panel, AddPlain<bool>([source]() -> TwRelaxed<bool>& { return source().learning; }));
     Field& channel = AddPlain<int32_t>([source]() -> TwRelaxed<int32_t>& { return source().channel; });
     AddSwitcher(panel, "Channel", "<name>Channel</name> defines controller MIDI channel.",
-                std::make_unique<TwValueList>(&channel, ChannelNames, int(std::size(ChannelNames))));
+                std::make_unique<TwValueList>(&channel, TwMIDISource::ChannelNames,
+                                              int(std::size(TwMIDISource::ChannelNames))));
     Field& number = AddPlain<int32_t>([source]() -> TwRelaxed<int32_t>& { return source().number; });
     if (fromNotes)
         AddSwitcher(

@@ -367,8 +367,7 @@ void ModulatorPages::AddMIDIReset(TwControl* page) {
     AddValue(panel, "Phase", "Phase", "<name>Phase</name> defines initial oscillator phase after reset.",
              std::make_unique<TwValueDegreesFrom01>(LinkGuarded(*this, settings.phase, lock_)));
 
-    static constexpr const char* Channels[] = {"All", "1",  "2",  "3",  "4",  "5",  "6",  "7", "8",
-                                               "9",   "10", "11", "12", "13", "14", "15", "16"};
+    constexpr auto& Channels = TwMIDISource::ChannelNames;
     auto* const channel =
         new TwSwitcher(panel, "Channel",
                        std::make_unique<TwValueList>(LinkGuarded(*this, settings.channel, lock_), Channels,

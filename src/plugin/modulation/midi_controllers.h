@@ -12,6 +12,8 @@ class TwStoreContext;
 struct TwMIDISource {
     /// Numbers behind those of the controllers.
     enum Number : int32_t { Aftertouch = 128, PitchBend = 129, Velocity = 130, NoteOnVelocity = 131, Count };
+    static constexpr const char* ChannelNames[17] = {"All", "1",  "2",  "3",  "4",  "5",  "6",  "7", "8",
+                                                     "9",   "10", "11", "12", "13", "14", "15", "16"};
     /// As users choose it: "7 - Main volume". Empty when there is no such source.
     static TwString GetName(int number);
 
