@@ -18,7 +18,7 @@ template<class Driver> void Copy(Frame& frame, Driver& driver, TwXMLItem& copy) 
 
 template<class Driver> bool Paste(Frame& frame, Driver& driver, TwXMLItem& copy) {
     const Frame::SettingsAccess access(frame, Frame::SettingsAccess::Reading);
-    const TwLockGuard lock(frame.lockC); // no block shall play half of it
+    const TwAudioPlugin::Replacement replacement(frame); // no block shall play half of it, or wait
     const TwPresetTarget target{[&](TwXMLItem& item) {
                                     Store(driver, {true, &item});
                                 },

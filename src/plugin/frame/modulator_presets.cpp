@@ -4,10 +4,11 @@
 
 namespace {
 
-/// What a block reads while settings load. Loading takes a fraction of a millisecond.
-struct LoadingLocks {
-    explicit LoadingLocks(TwModulationHost& host) : settings(host.settingsLock), block(host.plugin.lockC) {}
-    TwLockGuard settings, block;
+/// Reading takes longer than a short block, which goes on with the settings before.
+struct Loading {
+    explicit Loading(TwModulationHost& host) : settings(host.settingsLock), blocks(host.plugin) {}
+    TwLockGuard settings;
+    TwAudioPlugin::Replacement blocks;
 };
 
 TwPresetManager ManageOne(TwModulationHost& host, TwLFO& modulator) {
@@ -17,7 +18,7 @@ TwPresetManager ManageOne(TwModulationHost& host, TwLFO& modulator) {
                  modulator.Store({true, &preset}, false);
              },
              [&](TwXMLItem& preset) {
-                 const LoadingLocks locks(host);
+                 const Loading loading(host);
                  modulator.Store({false, &preset}, false);
                  return true;
              }},
@@ -30,7 +31,7 @@ TwPresetTarget ManageAll(TwModulationHost& host, std::span<TwLFO> modulators) {
                 TwLFO::StoreAll({true, &preset}, modulators, false);
             },
             [=, &host](TwXMLItem& preset) {
-                const LoadingLocks locks(host);
+                const Loading loading(host);
                 // The old targets would keep what they have just been set to.
                 for (TwLFO& modulator : modulators) modulator.DisableAndRestoreTargets();
                 if (!TwLFO::StoreAll({false, &preset}, modulators, false))

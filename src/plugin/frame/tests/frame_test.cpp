@@ -15,8 +15,10 @@
 #include <atomic>
 #include <chrono>
 #include <cmath>
+#include <functional>
 #include <gtest/gtest.h>
 #include <thread>
+#include <utility>
 
 namespace {
 
@@ -43,7 +45,11 @@ public:
         echo = echoes * inputs[0][0];
     }
     int GetLatency() override { return 100; }
+    void ParameterChanged(int) override {
+        if (onChange) std::exchange(onChange, {})();
+    }
 
+    std::function<void()> onChange; // once
     TwPluginParameter gain;
     bool fails = false, echoes = false;
     float echo = 0.0f; // of the last block
@@ -326,6 +332,38 @@ TEST_F(FrameTest, OtherModulatorsLeaveParametersAsTheyWere) {
     EXPECT_TRUE(frame.modulatorPresets.all.LoadPresetAt(0));
     EXPECT_FALSE(modulator.IsUsed());
     EXPECT_EQ(frame.GetParameter(gain), own);
+}
+
+// Reading settings takes longer than a short block.
+TEST_F(FrameTest, NoBlockWaitsForModulatorsThatLoad) {
+    Frame frame;
+    TwLFO& modulator = frame.modulators[0];
+    modulator.targets[0].enabled = true;
+    modulator.targets[0].parameterName = frame.GetParameterID(0);
+    modulator.SetEnabled(true);
+    frame.modulatorPresets.all.StoreNewPreset("any");
+    TwXMLItem copy("Modulator");
+    CopyDriver(frame, modulator, copy);
+    const std::function<void()> loads[] = {[&] { frame.modulatorPresets.all.LoadPresetAt(0); },
+                                           [&] { PasteDriver(frame, modulator, copy); }};
+    for (const auto& load : loads) {
+        frame.Process(0.1f);
+        std::atomic<bool> isPlayed = false, isAsked = false;
+        std::thread audio;
+        frame.Effect().onChange = [&] { // the parameter gets its own value back
+            isAsked = true;
+            audio = std::thread([&] {
+                frame.Process(0.1f);
+                isPlayed = true;
+            });
+            for (int i = 0; i < 2000 && !isPlayed; ++i)
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            EXPECT_TRUE(isPlayed);
+        };
+        load();
+        ASSERT_TRUE(isAsked);
+        audio.join();
+    }
 }
 
 // A musician steps through presets that know nothing of the keyboard on the stage.
