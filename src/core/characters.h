@@ -6,6 +6,20 @@
 /// Control characters count, too.
 constexpr bool IsSpace(char16_t c) { return c <= u' '; }
 
+// Text is UTF-16: a character beyond U+FFFF takes two places, a high surrogate and a low one.
+constexpr bool IsHighSurrogate(char32_t c) { return c >= 0xD800 && c <= 0xDBFF; }
+constexpr bool IsLowSurrogate(char32_t c) { return c >= 0xDC00 && c <= 0xDFFF; }
+constexpr char32_t JoinSurrogates(char32_t high, char32_t low) {
+    return 0x10000 + ((high - 0xD800) << 10) + (low - 0xDC00);
+}
+/// Writes a character and returns how many places it takes.
+constexpr int WriteCharacter(char32_t c, char16_t* out) {
+    const bool isPair = c > 0xFFFF;
+    if (isPair) *out++ = char16_t(0xD7C0 + (c >> 10));
+    *out = char16_t(isPair ? 0xDC00 + (c & 0x3FF) : c);
+    return 1 + isPair;
+}
+
 constexpr char16_t LowerAscii(char16_t c) { return c >= u'A' && c <= u'Z' ? c + ('a' - 'A') : c; }
 
 /// The first character that is `c` or, with `orSpace`, white space; `end` when there is none. Presets are

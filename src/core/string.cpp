@@ -271,10 +271,11 @@ std::string TwString::ToUtf8() const {
             out += static_cast<char>(c);
             continue;
         }
-        if (c >= 0xD800 && c <= 0xDFFF) {
+        if (IsLowSurrogate(c)) continue;
+        if (IsHighSurrogate(c)) {
             const char32_t low = (*this)[i + 1];
-            if (c >= 0xDC00 || low < 0xDC00 || low > 0xDFFF) continue;
-            c = 0x10000 + ((c - 0xD800) << 10) + (low - 0xDC00);
+            if (!IsLowSurrogate(low)) continue;
+            c = JoinSurrogates(c, low);
             ++i;
         }
         const int following = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
@@ -304,7 +305,7 @@ TwString TwString::FromUtf8(std::string_view text) {
             c = c << 6 | (next & 0x3F);
         }
         // Too long a form, a surrogate, or beyond Unicode.
-        if ((following == 2 && (c < 0x800 || (c >= 0xD800 && c <= 0xDFFF))) ||
+        if ((following == 2 && (c < 0x800 || IsHighSurrogate(c) || IsLowSurrogate(c))) ||
             (following == 3 && (c < 0x10000 || c > 0x10FFFF)))
             valid = false;
         if (!valid) {
@@ -312,11 +313,7 @@ TwString TwString::FromUtf8(std::string_view text) {
             ++i;
             continue;
         }
-        if (c >= 0x10000) {
-            out[length++] = static_cast<char16_t>(0xD800 + ((c - 0x10000) >> 10));
-            c = 0xDC00 + (c & 0x3FF);
-        }
-        out[length++] = static_cast<char16_t>(c);
+        length += WriteCharacter(c, out + length);
         i += following + 1;
     }
     result.SetLength(length);

@@ -1,5 +1,7 @@
 #include "core/system_path.h"
 
+#include "core/characters.h"
+
 #include <algorithm>
 
 // Without the character before them that would make a pair, these stand for nothing else.
@@ -9,7 +11,7 @@ std::string ToSystemPath(const TwString& path) {
     std::string bytes;
     int written = 0;
     for (int i = 0; i < path.Length(); ++i) {
-        const bool paired = i > 0 && path[i - 1] >= 0xD800 && path[i - 1] < 0xDC00;
+        const bool paired = i > 0 && IsHighSurrogate(path[i - 1]);
         if (path[i] < FirstByte || path[i] > LastByte || paired) continue;
         bytes += path.Mid(written, i - written).ToUtf8();
         bytes += char(path[i]);

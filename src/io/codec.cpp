@@ -1,5 +1,6 @@
 #include "io/codec.h"
 
+#include "core/characters.h"
 #include "core/exception.h"
 #include "core/formatter.h"
 #include "io/code_pages.h"
@@ -88,12 +89,12 @@ struct Utf8Coding {
             if (missing_ > 0) {
                 if ((byte & 0xC0) != 0x80) {
                     missing_ = 0;
-                    return Store(1, out);
+                    return WriteCharacter(1, out);
                 }
                 value_ = value_ << 6 | (byte & 0x3F);
-                return --missing_ > 0 || value_ == ByteOrderMark ? 0 : Store(value_, out);
+                return --missing_ > 0 || value_ == ByteOrderMark ? 0 : WriteCharacter(value_, out);
             }
-            if (byte < 0x80) return Store(byte, out);
+            if (byte < 0x80) return WriteCharacter(byte, out);
             missing_ = (byte & 0xE0) == 0xC0 ? 1 : (byte & 0xF0) == 0xE0 ? 2 : (byte & 0xF8) == 0xF0 ? 3 : 0;
             value_ = byte & (0x3F >> missing_);
             return 0;
@@ -101,16 +102,6 @@ struct Utf8Coding {
 
     private:
         static constexpr char32_t ByteOrderMark = 0xFEFF;
-
-        static int Store(char32_t value, char16_t* out) {
-            if (value < 0x10000) {
-                out[0] = static_cast<char16_t>(value);
-                return 1;
-            }
-            out[0] = static_cast<char16_t>(0xD800 + ((value - 0x10000) >> 10));
-            out[1] = static_cast<char16_t>(0xDC00 + (value & 0x3FF));
-            return 2;
-        }
 
         int missing_ = 0;
         char32_t value_ = 0;
@@ -122,19 +113,18 @@ struct Utf8Coding {
         int Put(char16_t c, uint8_t* out) {
             if (high_ != 0) {
                 const char32_t high = std::exchange(high_, 0);
-                return IsLow(c) ? Store<3>(0x10000 + ((high - 0xD800) << 10) + (c - 0xDC00), out) : 0;
+                return IsLowSurrogate(c) ? Store<3>(JoinSurrogates(high, c), out) : 0;
             }
             if (c < 0x80) {
                 *out = static_cast<uint8_t>(c);
                 return 1;
             }
-            if (c >= 0xD800 && c < 0xDC00) high_ = c;
-            if (c >= 0xD800 && c < 0xE000) return 0;
+            if (IsHighSurrogate(c)) high_ = c;
+            if (IsHighSurrogate(c) || IsLowSurrogate(c)) return 0;
             return c < 0x800 ? Store<1>(c, out) : Store<2>(c, out);
         }
 
     private:
-        static bool IsLow(char16_t c) { return c >= 0xDC00 && c < 0xE000; }
         template<int Following> static int Store(char32_t value, uint8_t* out) {
             *out++ = static_cast<uint8_t>(0xFF00 >> (Following + 1) | value >> 6 * Following);
             for (int i = Following - 1; i >= 0; --i) *out++ = 0x80 | (value >> 6 * i & 0x3F);

@@ -1,5 +1,6 @@
 #include "io/xml.h"
 
+#include "core/characters.h"
 #include "core/exception.h"
 #include "io/codec.h"
 #include "io/markup_parser.h"
@@ -66,7 +67,7 @@ private:
     /// the encoding.
     bool CanWrite(const TwString& name) const {
         if (!TwMLParser::IsName(name)) return false;
-        if (name[0] < 0xD800 || name[0] > 0xDFFF) return true;
+        if (!IsHighSurrogate(name[0]) && !IsLowSurrogate(name[0])) return true;
         TwSharedPtr<TwByteBuffer> bytes;
         writer_.codec->EncodeString(bytes, name, false);
         return bytes->Size() > 0 && bytes->Data()[0] != '?'; // which begins or ends an instruction

@@ -17,8 +17,6 @@ using Frame = TwAudioEffectPluginToAudioPluginAdapter;
 
 namespace {
 
-constexpr TwTextFlags Centered = TwTextCenter | TwTextMiddle | TwTextSingleLine;
-
 /// The levels are measured while somebody looks at them.
 class FrameMeters final : public TwMeterPanel {
 public:
@@ -179,7 +177,7 @@ TwControl* ActivePresetsView::AddPlayer(TwControl* parent, const Player& player)
     MultiParameterControls& controls =
         *controls_.emplace_back(std::make_unique<MultiParameterControls>(*parameter));
     auto* const cell = new TwContainer(parent, name);
-    const TwContent text = TwContentData::FromText(name, Centered);
+    const TwContent text = TextContent(name);
     const TwString help = TwSTML::Escape(info);
     const int mode = parameter->mode;
     if (mode == TwMultiParameter::Switch || mode == TwMultiParameter::Trigger) {

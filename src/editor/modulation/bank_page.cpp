@@ -13,14 +13,6 @@
 #include "plugin/ui_link.h"
 #include "values/number_kinds.h"
 
-namespace {
-
-TwContent MakeText(const TwString& text) {
-    return TwContentData::FromText(text, TwTextCenter | TwTextMiddle | TwTextSingleLine);
-}
-
-} // namespace
-
 /// The value of one target in one bank, as its control has it.
 struct BankPage::Value {
     explicit operator float() const { return page.targets_.GetTargets().targets[target].banks[bank]; }
@@ -104,7 +96,7 @@ void BankPage::AddTools(TwPanel& panel) {
         "<name><img icon=down> Sort banks button</name> reorders the banks so that values of selected "
         "parameters are decreasing.",
         [sort] { sort(true); });
-    add("Reverse", MakeText(Translate("Reverse")),
+    add("Reverse", TextContent(Translate("Reverse")),
         "<name>Reverse button</name> reverses the order of banks, so that the first bank contains values of "
         "the previously last one and vice versa.",
         [this] {
@@ -112,7 +104,7 @@ void BankPage::AddTools(TwPanel& panel) {
             targets_.Refresh();
         });
     if (frame_.ApplyGainCorrection(1.0)) // there is a parameter that it could set
-        add("Auto-gain", MakeText(Translate("Auto-gain")),
+        add("Auto-gain", TextContent(Translate("Auto-gain")),
             "<name>Auto-gain button</name> automatically sets up main plugin gain to ensure all banks "
             "provide similar output loudness. The main gain has to be among the parameters, and the host has "
             "to play. It takes four seconds for each bank.",
@@ -159,7 +151,7 @@ void BankPage::AddColumn(int bank, const std::vector<int>& widths) {
     all.GetLayouts()[0]->AppendControl(column);
     auto* const layout = new TwLayoutVertical(column);
 
-    auto* const number = new TwColorBox(column, name, MakeText(name), true);
+    auto* const number = new TwColorBox(column, name, CenteredTextContent(name), true);
     number->SetFont(TwStdFont::Bold);
     number->color = {0, 0, 0, 255};
     number->layoutRatio.y = 0;
@@ -189,7 +181,7 @@ void BankPage::AddColumn(int bank, const std::vector<int>& widths) {
         targets_.Refresh();
     };
     if (randomizeBank_)
-        add("Random", MakeText("R"), "<name>R button</name> loads random settings to the bank.")->onClick =
+        add("Random", TextContent("R"), "<name>R button</name> loads random settings to the bank.")->onClick =
             [this, bank] {
                 randomizeBank_(parameter_, bank);
                 targets_.Refresh();

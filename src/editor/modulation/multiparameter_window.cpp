@@ -6,8 +6,8 @@
 #include "gui/controls/button.h"
 #include "gui/controls/scroller.h"
 #include "gui/core/caption_button.h"
-#include "gui/core/corner_layout.h"
 #include "gui/core/grid_layout.h"
+#include "gui/core/side_layout.h"
 #include "gui/dialogs/message_dialog.h"
 #include "gui/edit/text_dialog.h"
 #include "gui/system/clipboard.h"
@@ -127,7 +127,6 @@ void MultiParameterWindow::AddGlobal() {
             Translate("<name>Set current value as defaut</name> stores current value as default one "
                       "for the multiparameter."));
     addButton("Info", "Edit information about the multiparameter", &MultiParameterWindow::EditInfo);
-    new TwLayoutOccupyBorder(global, 0, 4, 0, 0);
 }
 
 TwString MultiParameterWindow::Read(const TwString& text) {

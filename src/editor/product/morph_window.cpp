@@ -3,6 +3,7 @@
 #include "core/exception.h"
 #include "core/formatter.h"
 #include "gui/controls/standard_buttons.h"
+#include "gui/core/show_and_wait.h"
 #include "gui/core/styled_drawer.h"
 #include "gui/dialogs/message_dialog.h"
 #include "gui/raster/shades.h"
@@ -152,9 +153,7 @@ bool MorphWindow::OnSystemEvent(const TwSystemEvent& event) {
 TwTask<> MorphSettings(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin) {
     MorphWindow window(owner, plugin);
     window.Begin();
-    const TwModalValue result = co_await TwAnswer<TwModalValue>([&](TwAnswer<TwModalValue>::Then then) {
-        if (!window.Show(then)) then(TwModalValue::Cancel);
-    });
+    const TwModalValue result = co_await ShowAndWait(window);
     const int slot = plugin.GetCurrentSlot();
     if (result != TwModalValue::Ok || slot >= MorphedSlots) co_return;
     const TwMessage question = MarkupContent(Format(

@@ -5,6 +5,7 @@
 #include "editor/product/service_task.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/grid_layout.h"
+#include "gui/core/show_and_wait.h"
 #include "gui/core/side_layout.h"
 #include "gui/dialogs/message_dialog.h"
 #include "gui/edit/edit.h"
@@ -53,9 +54,7 @@ std::unique_ptr<TwWindow> MakeNoteWindow(TwWindow& owner) { return std::make_uni
 TwTask<> WriteNoteToMaker(TwWindow& owner) {
     NoteWindow window(owner);
     for (bool isSent = false; !isSent;) {
-        const TwModalValue result = co_await TwAnswer<TwModalValue>([&](TwAnswer<TwModalValue>::Then then) {
-            if (!window.Show(then)) then(TwModalValue::Cancel);
-        });
+        const TwModalValue result = co_await ShowAndWait(window);
         if (result != TwModalValue::Ok) co_return;
         const TwString text = window.text->GetText(), email = window.email->GetText();
         TwServiceRequest::Work work = [text, email](const TwNetworkLimits& limits) {

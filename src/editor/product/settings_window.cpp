@@ -138,9 +138,7 @@ TwCheckBox* SettingsWindow::AddBox(TwControl* panel, const char* name, const TwS
 void SettingsWindow::AddButton(TwControl* panel, const char* name, const char* text,
                                const std::function<void()>& click) {
     auto* const button =
-        new TwButton(panel, TwString::Literal(name),
-                     TwContentData::FromText(Translate(TwString::Literal(text)),
-                                             TwTextCenter | TwTextMiddle | TwTextSingleLine));
+        new TwButton(panel, TwString::Literal(name), TextContent(Translate(TwString::Literal(text))));
     button->onClick = click;
     (new TwLayoutTop(panel))->AppendControl(button);
 }

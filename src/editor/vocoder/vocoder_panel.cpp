@@ -49,9 +49,7 @@ void VocoderPanel::AddButtons(TwFrameEditor& editor) {
                                        const char* help, const char* title,
                                        std::unique_ptr<TwWindow>& window) {
         auto* const button =
-            new TwButton(&panel_, TwString::Literal(name),
-                         TwContentData::FromText(Translate(TwString::Literal(text)),
-                                                 TwTextCenter | TwTextMiddle | TwTextSingleLine));
+            new TwButton(&panel_, TwString::Literal(name), TextContent(Translate(TwString::Literal(text))));
         button->SetFont(TwStdFont::Large1);
         button->SetHelpText(Translate(TwString::Literal(help)));
         const auto build = [this, &editor, &window] {

@@ -125,6 +125,9 @@ TwContent WithImage(TwContentData::Image kind, int number) {
 TwContent TextContent(const TwString& text) {
     return TwContentData::FromText(text, TwTextMiddle | TwTextSingleLine);
 }
+TwContent CenteredTextContent(const TwString& text) {
+    return TwContentData::FromText(text, TwTextCenter | TwTextMiddle | TwTextSingleLine);
+}
 TwContent IconContent(TwStdIcon icon) { return WithImage(TwContentData::Image::StdIcon, int(icon)); }
 TwContent BitmapContent(TwStdBitmap bitmap) {
     return WithImage(TwContentData::Image::StdBitmap, int(bitmap));

@@ -6,8 +6,10 @@
 
 using TwContent = TwSharedPtr<TwContentData>;
 
-/// A line of text, half-way up.
+/// A line of text, half-way up; buttons center it.
 TwContent TextContent(const TwString& text);
+/// For all others, in the middle of whatever room there is.
+TwContent CenteredTextContent(const TwString& text);
 TwContent IconContent(TwStdIcon icon);
 TwContent BitmapContent(TwStdBitmap bitmap);
 TwContent PictureContent(std::shared_ptr<const TwBitmap> picture);

@@ -1,4 +1,4 @@
-// The base of everything that an editor shows. windows.h has the roots of the trees, panels.h the controls
+// The base of everything that an editor shows. window.h has the roots of the trees, panels.h the controls
 // that only hold others, layout.h what places them.
 #pragma once
 
@@ -114,8 +114,12 @@ public:
     /// Any size.
     void Resize(TwVector2DT<int> size);
     void SetDefaultSize();
-    /// No more than it needs, in place of the style's size for its kind.
-    void SetLeastSize() { size_ = {}, sizeFromStyle_ = false; }
+    /// No more than it needs, in place of the style's size for its kind: for rows that are lower than
+    /// buttons.
+    void SetLeastSize() {
+        size_ = {};
+        takesLeastSize_ = true;
+    }
     /// Arranges what is inside, and the neighbors when that changes the control's own size.
     void Relayout();
     /// Only what is inside.
@@ -311,6 +315,7 @@ private:
     TwControl* clientControl_ = nullptr;
     TwLayout* placingLayout_ = nullptr;
     bool sizeFromStyle_ = false;  // grows and shrinks with the style
+    bool takesLeastSize_ = false; // and that is all it has from there
     bool placedByLayout_ = false; // its position counts from the parent's corner, not from its client area
     TwVector2DT<int> size_, collapsedSize_, windowOrigin_;
     TwRect contentRect_, clientRect_, fullClientRect_, visibleRect_;

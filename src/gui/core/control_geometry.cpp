@@ -232,6 +232,7 @@ void TwControl::UpdateMinimalSizeRecursive() {
 /// They grow from there.
 void TwControl::ResetStyleSizes() {
     if (sizeFromStyle_) SetDefaultSize();
+    if (takesLeastSize_) size_ = {};
     for (TwControl* child : children_) child->ResetStyleSizes();
 }
 

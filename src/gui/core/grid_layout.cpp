@@ -100,13 +100,14 @@ template<class F> void TwLayoutGrid::ForEachCell(const F& call) const {
 
 // Measuring.
 
-void TwLayoutGrid::MeasureRows(Measure measure, bool withBorders) {
+/// Rows that do not share the height are as high as their controls are at the moment.
+void TwLayoutGrid::MeasureRows(Measure measure, bool asPlaced) {
     for (Row& row : rows_) row.height = row.weight = 0, row.isPlastic = true;
     ForEachCell([&](Row& row, int, TwControl& control) {
         if (!control.IsVisible() || control.layoutSpan.y > 1) return;
         if (!control.plastic) row.isPlastic = false;
         const int height =
-            withBorders ? control.GetSize().y + 2 * control.layoutBorder.y : Measured(control, 1, measure);
+            asPlaced ? control.GetSize().y + 2 * control.layoutBorder.y : Measured(control, 1, measure);
         row.height = std::max(row.height, height);
         row.weight = std::max(row.weight, control.layoutRatio.y);
     });
@@ -279,8 +280,8 @@ TwRect TwLayoutGrid::Arrange(TwControl&, TwRect area) {
 
 void TwLayoutGrid::AddNeeds(TwControl&, TwLayoutNeeds& needs, Measure measure) {
     const int spacing = GetSpacing();
-    MeasureRows(measure, false);
-    bool hasWidth = false; // rows of wrapping texts alone have none to ask for
+    MeasureRows(measure, !verticalFill); // or the last rows would be cut off
+    bool hasWidth = false;               // rows of wrapping texts alone have none to ask for
     ForEachCell(
         [&](const Row& row, int, TwControl& control) { hasWidth |= control.IsVisible() && !row.isPlastic; });
     if (!hasWidth) return;

@@ -49,7 +49,7 @@ private:
 
     template<class F> void ForEachCell(const F& call) const;
     int GetSpan(const TwControl& control, int column) const;
-    void MeasureRows(Measure measure, bool withBorders);
+    void MeasureRows(Measure measure, bool asPlaced);
     void ShareHeight(int height);
     Columns MeasureColumns(bool arranging, Measure measure);
     void WidenForSpans(Columns& columns, bool arranging, Measure measure);

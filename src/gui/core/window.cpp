@@ -37,7 +37,9 @@ TwWindow::~TwWindow() {
 
 bool TwWindow::OpenInside(uint32_t hostWindow) {
     LayoutWindow();
-    return native_.OpenInside(hostWindow);
+    if (!native_.OpenInside(hostWindow)) return false;
+    ReopenOwned();
+    return true;
 }
 
 bool TwWindow::ShowWindow(std::function<void(TwModalValue)> then) {
@@ -45,12 +47,21 @@ bool TwWindow::ShowWindow(std::function<void(TwModalValue)> then) {
     if (!focused_) FocusNext();
     if (!native_.OpenAsDialog(owner_->native_, GetCaption())) return false;
     then_ = std::move(then);
+    comesBack_ = !then_;
+    ReopenOwned();
     return true;
+}
+
+void TwWindow::ReopenOwned() {
+    for (size_t i = 0; i < ownedWindows_.size(); ++i)
+        if (ownedWindows_[i]->comesBack_ && !ownedWindows_[i]->IsOpen()) ownedWindows_[i]->ShowWindow();
 }
 
 bool TwWindow::Show(std::function<void(TwModalValue)> then) {
     blocksOwner_ = true; // then it cannot be minimized, and has no button for it
-    return blocksOwner_ = ShowWindow(std::move(then));
+    blocksOwner_ = ShowWindow(std::move(then));
+    comesBack_ = false;
+    return blocksOwner_;
 }
 
 bool TwWindow::OpenAsPopUp(TwVector2DT<int> position, std::function<void(TwModalValue)> then) {
@@ -80,7 +91,10 @@ void TwWindow::Cancel() {
     EndModal(TwModalValue::Cancel);
 }
 
-void TwWindow::Close() { native_.Close(); }
+void TwWindow::Close() {
+    comesBack_ = false;
+    native_.Close();
+}
 
 /// However it was closed.
 void TwWindow::OnNativeClosed() {
@@ -96,8 +110,15 @@ void TwWindow::OnNativeClosed() {
 }
 
 TwWindow* TwWindow::GetBlockingWindow() {
+    TwWindow* window = this;
+    while (window->owner_ && !window->blocksOwner_) window = window->owner_;
+    return window->FindBlockingWindow();
+}
+
+/// Among those that belong to it.
+TwWindow* TwWindow::FindBlockingWindow() {
     for (TwWindow* window : ownedWindows_) {
-        if (TwWindow* const front = window->GetBlockingWindow()) return front;
+        if (TwWindow* const front = window->FindBlockingWindow()) return front;
         if (window->blocksOwner_) return window;
     }
     return nullptr;
@@ -189,6 +210,9 @@ bool TwWindow::HandleNativeEvent(const TwSystemEvent& event) {
         SetHoverChild(nullptr);
         return true;
     }
+    if (event.type == TwSystemEvent::Activation && !event.gained && !cursorOverride_)
+        if (const TwCursorImage* const arrow = style_.GetStdCursor(TwStdCursor::Arrow))
+            native_.SetCursor(*arrow); // the mouse moves on unheard
     const TwVector2DT<int> point{event.x, event.y};
     const auto updateMouse = [&] {
         if (watch && event.IsMouse() && !capture_) UpdateHover(point);

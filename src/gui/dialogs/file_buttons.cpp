@@ -20,8 +20,7 @@ protected:
     TwListButtons* AddRow() { return new TwListButtons(owner_); }
     static TwButton* Add(TwListButtons* row, const char* name, const TwString& text,
                          std::function<void()> onClick) {
-        constexpr uint8_t Centered = TwTextCenter | TwTextMiddle | TwTextSingleLine;
-        return row->Add(name, TwContentData::FromText(text, Centered), std::move(onClick));
+        return row->Add(name, TextContent(text), std::move(onClick));
     }
     template<class T> void AddTask(TwListButtons* row, const char* name, const TwString& text, uint32_t key,
                                    TwTask<> (T::*run)()) {

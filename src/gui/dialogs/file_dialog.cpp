@@ -3,6 +3,7 @@
 #include "core/file.h"
 #include "core/formatter.h"
 #include "gui/controls/button.h"
+#include "gui/core/show_and_wait.h"
 #include "gui/core/side_layout.h"
 #include "gui/dialogs/file_selector.h"
 #include "gui/dialogs/message_dialog.h"
@@ -12,8 +13,6 @@
 #include "io/xml.h"
 
 namespace {
-
-constexpr uint8_t Beside = TwTextMiddle | TwTextSingleLine;
 
 /// Users may also type a whole path.
 TwString Locate(const TwString& folder, const TwString& typed) {
@@ -42,7 +41,7 @@ TwFileDialog::TwFileDialog(TwWindow& owner, const TwFileQuestion& question)
     path_->SetHelpText(Translate("<name>Path</name> contains current path. Write a different one and press "
                                  "enter to get into it."));
     path_->OnEnter.Connect<&TwFileDialog::OnPathEntered>(this);
-    AddControlWithLabel(this, TwContentData::FromText(Translate("Path"), Beside), path_);
+    AddControlWithLabel(this, TextContent(Translate("Path")), path_);
 
     selector_ = new TwFileSelector(this, "fileselector", {}, !choice_.HasSingleExtension());
     selector_->OnDirectoryChanged.Connect<&TwFileDialog::OnDirectoryChanged>(this);
@@ -60,7 +59,7 @@ TwFileDialog::TwFileDialog(TwWindow& owner, const TwFileQuestion& question)
     ends->AppendControl(cancel);
 
     if (choice_.GetTypeCount() > 0) {
-        type_ = new TwButton(this, "filter", TwContentData::FromText({}, TwTextCenter | Beside));
+        type_ = new TwButton(this, "filter", TextContent({}));
         type_->SetEnabled(choice_.GetTypeCount() > 1);
         type_->onClick = [this] { ShowTypes(); };
         type_->SetHelpText(
@@ -91,10 +90,9 @@ TwFileDialog::~TwFileDialog() = default;
 
 void TwFileDialog::CreateNameRow() {
     auto* const row = new TwLayoutBottom(this);
-    row->AppendControl(
-        new TwStatic(this, "filenamelabel", TwContentData::FromText(Translate("Filename"), Beside)));
+    row->AppendControl(new TwStatic(this, "filenamelabel", TextContent(Translate("Filename"))));
     fileName_ = new TwEdit(this, "filename", {}, true);
-    fileName_->layoutBorder = {4, 4};
+    fileName_->layoutBorder.y = 4;
     fileName_->SetHelpText(
         Translate("<name>Filename</name> contains current filename to save data to. It is modified "
                   "automatically when you select an existing file or you can modify it manually."));
@@ -204,9 +202,7 @@ void TwFileDialog::RestoreState(const TwXMLItem& state) {
 
 TwTask<std::optional<TwString>> AskForFile(TwWindow& owner, TwFileQuestion question) {
     TwFileDialog dialog(owner, question);
-    const TwModalValue result = co_await TwAnswer<TwModalValue>([&](TwAnswer<TwModalValue>::Then then) {
-        if (!dialog.Show(then)) then(TwModalValue::Cancel);
-    });
+    const TwModalValue result = co_await ShowAndWait(dialog);
     if (result != TwModalValue::Ok) co_return std::nullopt;
     co_return dialog.GetFilePath();
 }

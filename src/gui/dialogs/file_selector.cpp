@@ -29,6 +29,7 @@ TwFileSelector::TwFileSelector(TwControl* parent, const TwString& name, const Tw
     list_ = new TwFileListBox(splitter, "FileList", false, showFileIcons);
     list_->useParentHelp = true;
     list_->minVisibleRows = Rows;
+    list_->minimalClientSize.x = 180; // long names
     AddFileButtons(*list_);
     list_->OnClick.Connect<&TwFileSelector::OnListClick>(this);
     list_->OnDoubleClick.Connect<&TwFileSelector::OnListDoubleClick>(this);

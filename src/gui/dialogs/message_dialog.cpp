@@ -2,6 +2,7 @@
 
 #include "core/exception.h"
 #include "gui/controls/button.h"
+#include "gui/core/show_and_wait.h"
 #include "gui/core/side_layout.h"
 #include "gui/core/style.h"
 #include "gui/core/styled_drawer.h"
@@ -86,9 +87,7 @@ public:
 TwTask<TwModalValue> Ask(TwWindow& owner, const Kind& kind, TwMessage message, TwString title,
                          int defaultAnswer = 0) {
     MessageWindow window(owner, kind, message, title, defaultAnswer);
-    co_return co_await TwAnswer<TwModalValue>([&](TwAnswer<TwModalValue>::Then then) {
-        if (!window.Show(then)) then(TwModalValue::None);
-    });
+    co_return co_await ShowAndWait(window);
 }
 
 void StartFor(TwWindow& owner, TwTask<> task) {

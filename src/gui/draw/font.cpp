@@ -103,7 +103,7 @@ private:
 // They say how their neighbours are written, and the first half of a pair leaves the box to the second.
 bool IsInvisible(char32_t c) {
     return (c >= 0x200B && c <= 0x200F) || (c >= 0x202A && c <= 0x202E) || (c >= 0x2060 && c <= 0x206F) ||
-           (c >= 0xD800 && c <= 0xDBFF) || (c >= 0xFE00 && c <= 0xFE0F) || c == 0xFEFF;
+           IsHighSurrogate(c) || (c >= 0xFE00 && c <= 0xFE0F) || c == 0xFEFF;
 }
 
 } // namespace
@@ -298,8 +298,7 @@ int TwFont::GetTextWidth(const TwString& text) {
 int TwFont::CountFittingChars(const TwString& text, int maxWidth, int* width) {
     int count = 0, used = 0;
     for (; count < text.Length() && text[count] != u'\n'; ++count) {
-        const char16_t c = text[count];
-        if (c < u' ' && c != u'\t') continue;
+        if (!HasWidth(text[count])) continue;
         const int advance = GetAdvance(GetCharacter(text, count));
         if (used + advance > maxWidth) break;
         used += advance;
@@ -319,7 +318,7 @@ int TwFont::CountFittingWordChars(const TwString& text, int maxWidth, int* width
             count = last + 1;
             used = 0;
             for (int i = 0; i < last; ++i)
-                if (text[i] >= u' ' || text[i] == u'\t') used += GetAdvance(GetCharacter(text, i));
+                if (HasWidth(text[i])) used += GetAdvance(GetCharacter(text, i));
         }
     }
     if (width) *width = used;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/characters.h"
 #include "core/object.h"
 #include "core/string.h"
 #include "gui/draw/alpha_mask.h"
@@ -33,10 +34,14 @@ protected:
 /// What is drawn at a place of a text. A character beyond U+FFFF takes two places and is drawn at the second.
 template<class Text> char32_t GetCharacter(const Text& text, int index) {
     const char32_t c = text[index];
-    if (c < 0xDC00 || c > 0xDFFF || index == 0) return c;
-    const char32_t first = text[index - 1];
-    return first >= 0xD800 && first <= 0xDBFF ? 0x10000 + ((first - 0xD800) << 10) + (c - 0xDC00) : c;
+    return IsLowSurrogate(c) && index > 0 && IsHighSurrogate(text[index - 1])
+               ? JoinSurrogates(text[index - 1], c)
+               : c;
 }
+/// All others only say where lines end, or nothing.
+constexpr bool HasWidth(char32_t c) { return c >= u' ' || c == u'\t'; }
+/// Where justified lines grow.
+constexpr bool IsStretchable(char32_t c) { return c == u' ' || c == u'\t'; }
 
 /// One character of a font at its size.
 struct TwGlyph {

@@ -4,9 +4,6 @@
 
 namespace {
 
-bool IsDrawn(char16_t c) { return c >= u' ' || c == u'\t'; }
-bool IsSpace(char16_t c) { return c == u' ' || c == u'\t'; }
-
 // Measuring callers pass rectangles without end.
 int64_t Extent(int from, int to) { return int64_t(to) - from + 1; }
 
@@ -73,7 +70,7 @@ TwTextLineIterator::Line TwTextLineIterator::BreakLine(int start) const {
         if (c <= u' ') {
             breakAt = i;
             widthAtBreak = line.width;
-            if (IsSpace(c)) ++line.spaces;
+            if (IsStretchable(c)) ++line.spaces;
         }
         if (c == u'\n') {
             line.length = i - start;
@@ -81,7 +78,7 @@ TwTextLineIterator::Line TwTextLineIterator::BreakLine(int start) const {
             line.endsParagraph = true;
             return line;
         }
-        if (!IsDrawn(c)) continue;
+        if (!HasWidth(c)) continue;
         const int advance = font_->GetAdvance(GetCharacter(text_, i));
         if (int64_t(line.width) + advance > room) {
             if (breakAt < 0) {
@@ -105,7 +102,7 @@ TwTextLineIterator::Line TwTextLineIterator::MeasureSingleLine() const {
     Line line;
     line.endsParagraph = true;
     for (; line.length < text_.Length() && text_[line.length] != u'\n'; ++line.length)
-        if (IsDrawn(text_[line.length])) line.width += font_->GetAdvance(GetCharacter(text_, line.length));
+        if (HasWidth(text_[line.length])) line.width += font_->GetAdvance(GetCharacter(text_, line.length));
     if (!text_.IsEmpty()) line.height = font_->GetLineHeight();
     if (line.length > 0 && text_[line.length - 1] <= u' ') --line.length;
     line.consumed = line.length;
@@ -125,7 +122,7 @@ void DrawLines(const TwPixels& target, TwTextLineIterator lines, TwVector2DT<int
         int spaces = line.spaces, remainder = line.remainder;
         for (int i = line.start; i < line.start + line.length; ++i) {
             const char16_t c = lines.GetText()[i];
-            if (!IsDrawn(c)) continue;
+            if (!HasWidth(c)) continue;
             const TwGlyph& glyph = font.GetGlyph(GetCharacter(lines.GetText(), i));
             if (glyph.image) {
                 const int left = x + glyph.left, top = y + glyph.top;
@@ -136,7 +133,7 @@ void DrawLines(const TwPixels& target, TwTextLineIterator lines, TwVector2DT<int
             }
             x += glyph.advanceX + font.GetExtraSpacing() + line.spacing;
             y += glyph.advanceY;
-            if (IsSpace(c) && spaces > 0) {
+            if (IsStretchable(c) && spaces > 0) {
                 const int share = remainder / spaces--;
                 x += share;
                 remainder -= share;

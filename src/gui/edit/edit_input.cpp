@@ -156,10 +156,7 @@ TwTask<> TwEdit::Paste() {
         text = co_await ReadClipboardText(GetGui());
     } catch (const TwException& error) {
         TwWindow* window = &GetWindow();
-        if (dynamic_cast<TwKeyboardWindow*>(window)) { // a pop-up, which would hide the message
-            window = window->GetOwner();
-            GetWindow().Close();
-        }
+        if (dynamic_cast<TwKeyboardWindow*>(window)) window = window->GetOwner(); // which outlives that one
         if (reportError) reportError(*window, error.message);
         co_return;
     }

@@ -2,6 +2,7 @@
 
 #include "gui/controls/button.h"
 #include "gui/controls/content_control.h"
+#include "gui/core/show_and_wait.h"
 #include "gui/core/side_layout.h"
 #include "gui/edit/keyboard.h"
 
@@ -67,9 +68,7 @@ bool TwEditTextDialog::Open(std::function<void(const TwString&)> accepted) {
 
 TwTask<std::optional<TwString>> AskForText(TwWindow& owner, TwTextQuestion question) {
     TwEditTextDialog dialog(owner, question);
-    const TwModalValue result = co_await TwAnswer<TwModalValue>([&](TwAnswer<TwModalValue>::Then then) {
-        if (!dialog.Show(then)) then(TwModalValue::Cancel);
-    });
+    const TwModalValue result = co_await ShowAndWait(dialog);
     if (result != TwModalValue::Ok) co_return std::nullopt;
     co_return dialog.GetText();
 }

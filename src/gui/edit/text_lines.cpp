@@ -7,7 +7,7 @@ namespace {
 
 int GetAdvance(TwFont& font, const TwString& text, int index) {
     const char32_t c = GetCharacter(text, index);
-    return c >= u' ' || c == u'\t' ? font.GetAdvance(c) : 0;
+    return HasWidth(c) ? font.GetAdvance(c) : 0;
 }
 
 } // namespace

@@ -1,9 +1,8 @@
 #include "gui/edit/text_model.h"
 
-namespace {
+#include "core/characters.h"
 
-bool IsHighSurrogate(char16_t c) { return (c & 0xFC00) == 0xD800; }
-bool IsLowSurrogate(char16_t c) { return (c & 0xFC00) == 0xDC00; }
+namespace {
 
 bool IsWordChar(char16_t c) {
     if (c >= 192) c = BaseLetter(c);

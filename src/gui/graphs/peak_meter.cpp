@@ -24,11 +24,9 @@ double LimitShare(double share) { return std::clamp(share, 0.0, 1.0); }
 
 TwPeakMeter::TwPeakMeter(TwMeterPanel* parent, const TwString& name, LevelMeter& levels, Kind kind)
     : TwContainer(parent, name), panel_(*parent), levels_(levels), kind_(kind) {
-    constexpr TwTextFlags Centered = TwTextCenter | TwTextMiddle | TwTextSingleLine;
     if (!name.IsEmpty())
-        (new TwLayoutTop(this))
-            ->AppendControl(new TwStatic(this, "name", TwContentData::FromText(name, Centered), true));
-    readout_ = new TwButton(this, "Content", TwContentData::FromText(" ", Centered));
+        (new TwLayoutTop(this))->AppendControl(new TwStatic(this, "name", CenteredTextContent(name), true));
+    readout_ = new TwButton(this, "Content", CenteredTextContent(" "));
     readout_->SetControlType(TwControlType::NoBackground);
     readout_->minimalClientSize = {32, ReadoutHeight};
     readout_->layoutRatio = {100, 0};

@@ -3,9 +3,6 @@
 
 namespace {
 
-bool IsStretchable(char32_t c) { return c == u' ' || c == u'\t'; }
-bool HasWidth(char32_t c) { return c >= u' ' || c == u'\t'; }
-
 TwFont& GetFont(const TwSTMLContext& context, const TwSTMLSpan& span) {
     return *context.drawer.GetStdFont(span.font == TwStdFont::OfControl ? context.font : span.font);
 }

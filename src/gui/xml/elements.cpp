@@ -2,6 +2,7 @@
 #include "gui/controls/check_box.h"
 #include "gui/controls/progress_bar.h"
 #include "gui/controls/splitter.h"
+#include "gui/controls/window_choices.h"
 #include "gui/core/corner_layout.h"
 #include "gui/core/grid_layout.h"
 #include "gui/core/panels.h"
@@ -19,6 +20,7 @@
 #include "gui/items/tab_set.h"
 #include "gui/values/value_kinds.h"
 #include "gui/xml/loader.h"
+#include "values/definition.h"
 #include "values/enum.h"
 
 #include <span>
@@ -41,7 +43,7 @@ template<class T>
 TwControl* MakeWithValue(TwControl& parent, const TwString& name, const TwXMLItem& element) {
     const auto create = [&](const char* role) {
         const TwXMLItem* const item = element.GetSubItem(TwString::Literal(role));
-        return item ? CreateValueFromXml(*item) : nullptr;
+        return item ? CreateValue(*item, TwWindowChoices) : nullptr;
     };
     if constexpr (std::is_same_v<T, TwTracker>)
         return new T(&parent, name, create("value"), create("maxvalue"));

@@ -1,7 +1,6 @@
 #include "gui/xml/loader.h"
 
 #include "core/exception.h"
-#include "gui/controls/window_choices.h"
 #include "gui/core/layout.h"
 #include "gui/core/window.h"
 #include "gui/richtext/document.h"
@@ -10,6 +9,9 @@
 #include <cstdlib>
 
 using namespace xml;
+
+/// Anything else throws.
+static constexpr TwVocabulary Alignments = MakeVocabulary<TwAlignmentNames>(0, 0, "TwAlignment");
 
 int xml::GetNumber(const TwXMLItem& element, const char* name, int value) {
     const TwAttribute* const attribute = element.FindAttribute(TwString::Literal(name));
@@ -27,10 +29,6 @@ void xml::ReadFlag(const TwXMLItem& element, const char* name, bool& flag) {
 
 void xml::ReadNumber(const TwXMLItem& element, const char* name, int& number) {
     number = GetNumber(element, name, number);
-}
-
-std::unique_ptr<TwValue> CreateValueFromXml(const TwXMLItem& element) {
-    return CreateValue(element, TwWindowChoices);
 }
 
 void LoadContentFromXml(TwContentData& content, const TwXMLItem& element) {
@@ -52,8 +50,7 @@ void LoadContentFromXml(TwContentData& content, const TwXMLItem& element) {
     if (const TwAttribute* const font = element.FindAttribute("font"))
         content.font = ParseEnum(TwVocabularyOf<TwStdFontNames>, font->value);
     if (const TwAttribute* const alignment = element.FindAttribute("alignment"))
-        content.placement =
-            static_cast<uint8_t>(ParseEnum(TwVocabularyOf<TwAlignmentNames>, alignment->value));
+        content.placement = static_cast<uint8_t>(ParseEnum(Alignments, alignment->value));
     content.hasBorders |= element.FindAttribute("borderx") || element.FindAttribute("bordery");
     content.borderX = static_cast<uint16_t>(GetNumber(element, "borderx", content.borderX));
     content.borderY = static_cast<uint16_t>(GetNumber(element, "bordery", content.borderY));
@@ -119,7 +116,7 @@ constexpr struct {
      }},
     {"layoutplacement",
      [](TwControl& control, Text text) {
-         control.alignment = static_cast<uint8_t>(ParseEnum(TwVocabularyOf<TwAlignmentNames>, text));
+         control.alignment = static_cast<uint8_t>(ParseEnum(Alignments, text));
      }},
     {"caption", [](TwControl& control, Text text) { control.SetCaption(text, control.GetCaptionType()); }},
     {"captiontype",

@@ -7,7 +7,6 @@
 #include "gui/core/content.h"
 #include "gui/core/control.h"
 #include "io/xml.h"
-#include "values/value.h"
 
 /// Sets up a control, such as a new window, from its element and adds what the element holds. Names that mean
 /// nothing here are skipped. What is wrong is thrown; the exception's location is the way to the element, and
@@ -16,10 +15,6 @@ void LoadControlFromXml(TwControl& control, const TwXMLItem& element);
 
 /// Text, icon and their arrangement. What the element does not tell stays.
 void LoadContentFromXml(TwContentData& content, const TwXMLItem& element);
-
-/// The value that an element "value" describes. Null for a type that does not exist; without a type it
-/// throws.
-std::unique_ptr<TwValue> CreateValueFromXml(const TwXMLItem& element);
 
 namespace xml {
 

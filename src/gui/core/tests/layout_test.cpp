@@ -360,6 +360,27 @@ TEST_F(Layouts, Needs) {
               "strip 10 20, inner 0 20, slack 0 0 0 0");
 }
 
+TEST_F(Layouts, GridsHaveRoomForTheirRowsAtAnyScale) {
+    auto* const grid = new TwLayoutGrid(&window, 1);
+    std::vector<TwControl*> rows;
+    for (int i = 0; i < 3; ++i) {
+        rows.push_back(new TwControl(&window));
+        rows[i]->SetControlType(TwControlType::Button);
+        rows[i]->SetDefaultSize(); // larger than it needs
+        grid->AppendControl(rows[i]);
+    }
+    rows[0]->SetLeastSize();
+    window.Arrange();
+    const int height = window.GetSize().y, least = rows[0]->GetSize().y;
+    EXPECT_LT(least, rows[1]->GetSize().y);
+    for (const double scale : {2.0, 1.0}) {
+        style.SetHostScale(scale);
+        EXPECT_LE(rows[2]->GetRect().bottom, window.GetFullClientRect().bottom) << scale;
+    }
+    EXPECT_EQ(window.GetSize().y, height);
+    EXPECT_EQ(rows[0]->GetSize().y, least) << "it gets smaller again";
+}
+
 TEST_F(Layouts, CollapsedControlsKeepTheirCaption) {
     auto* const panel = new TwPanel(&window);
     panel->SetCaption("Filters", TwCaptionType::Small);

@@ -105,7 +105,7 @@ public:
             modes.Add(Put<TwCheckBox>(x - 2, 204 + 26 * isOn, Width, 20, "", TextContent("Mode 1"), isOn));
         }
         Put<TwKnob>(x, 260, Width, 32, "", MakeNumber(isPressed ? 0.4 : -0.2, -1, PanParameterText))
-            .SetLabel(TwContentData::FromText("Panorama", Centered));
+            .SetLabel(TextContent("Panorama"));
         Put<TwTracker>(x, 302, Width, 20, "", MakeNumber(isPressed ? 0.7 : 0.5));
         static constexpr const char* Effects[] = {"Vocoder"};
         Put<TwSwitcher>(x, 332, Width, 24, "", std::make_unique<TwValueList>(0, Effects, 1));

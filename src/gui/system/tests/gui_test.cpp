@@ -282,6 +282,21 @@ TEST_F(GuiTest, DialogsKeepInputFromTheirOwner) {
     EXPECT_EQ(Pump(), "0 3 ");
 }
 
+TEST_F(GuiTest, DialogsGetTheKeysWhateverMenuIsOpen) {
+    Open();
+    std::string menuLog, dialogLog;
+    TestWindow menu(gui, menuLog, {30, 20}), dialog(gui, dialogLog, {30, 20});
+    const Gui::Door door(gui);
+    for (GuiWindow* const owner : {static_cast<GuiWindow*>(window.get()), static_cast<GuiWindow*>(&menu)}) {
+        EXPECT_TRUE(menu.OpenAsPopUp(*window, {0, 0}));
+        EXPECT_TRUE(dialog.OpenAsDialog(*owner, "Failed"));
+        EXPECT_EQ(menu.IsOpen(), owner == &menu);
+        dialogLog.clear();
+        dialog.DeliverKey({Event::KeyDown});
+        EXPECT_EQ(dialogLog, "13 ");
+    }
+}
+
 TEST_F(GuiTest, ADragStaysWithItsWindowToTheEnd) {
     Open();
     display.Send({Event::LeftDown, 5, 5, Event::LeftButton});

@@ -100,6 +100,8 @@ TEST_F(Loader, SaysWhereADescriptionIsWrong) {
         {"<w><comboedit><items><item/></items></comboedit></w>", "comboedit", "(text)"},
         {"<w><occupyborder><button/></occupyborder></w>", "occupyborder/button", "is not implemented."},
         {"<w><static stml=\"&lt;p\"/></w>", "static", ""},
+        {"<w><edit layoutplacement=\"top,left\"/></w>", "edit", "(top,left)"},
+        {"<w><static alignment=\"middle\"/></w>", "static", "(middle)"},
     };
     for (const auto& [markup, location, message] : cases) {
         try {
@@ -130,13 +132,8 @@ TEST_F(Loader, WindowsOpenInTheCenterUnlessToldOtherwise) {
 }
 
 TEST_F(Loader, ValuesWithoutAKnownTypeDoNotExist) {
-    TwXMLItem element("value");
-    element.SetAttribute("type", "bool");
-    EXPECT_EQ(CreateValueFromXml(element), nullptr);
-    element.SetAttribute("type", "Pitch");
-    EXPECT_EQ(CreateValueFromXml(element)->name, TwString("value"));
-    Load(R"(<w><top><knob id="empty"/></top></w>)");
-    EXPECT_EQ(Get<TwKnob>("empty").GetValue(), nullptr);
+    Load(R"(<w><top><knob id="empty"/><knob id="unknown"><value type="bool"/></knob></top></w>)");
+    for (const char* name : {"empty", "unknown"}) EXPECT_EQ(Get<TwKnob>(name).GetValue(), nullptr);
 }
 
 } // namespace

@@ -1,0 +1,98 @@
+#include "gui/core/panels.h"
+#include "gui/core/tests/test_window.h"
+
+namespace {
+
+/// The editor's window with another one beside it, in which clicks are counted.
+class Windows : public TestWindow {
+protected:
+    Windows() {
+        window.minimalClientSize = {200, 200};
+        auto* const panel = new TwPanel(&tool);
+        panel->minimalClientSize = {100, 100};
+        tool.SetClientControl(panel);
+        panel->OnClick.Connect<&Windows::Clicks::Count>(&clicks);
+        Open();
+        const Gui::Door door(gui);
+        tool.ShowWindow();
+    }
+    void Open() {
+        const Gui::Door door(gui);
+        gui.Connect();
+        window.OpenInside(1);
+    }
+    int ClickTool() {
+        display.time += 1000;
+        display.Click(50, 80, 1);
+        gui.Pump();
+        return std::exchange(clicks.count, 0);
+    }
+
+    struct Clicks : TwEventTarget {
+        void Count(const TwOnClickParams&) { ++count; }
+        int count = 0;
+    } clicks;
+    TwWindow tool{window, {}, "Tool"};
+};
+
+TEST_F(Windows, AQuestionComesBeforeAllOthers) {
+    TwWindow question(window, {}, "Sure?"), inTool(tool, {}, "Sure?");
+    EXPECT_EQ(ClickTool(), 1);
+    for (TwWindow* const front : {&question, &inTool}) {
+        {
+            const Gui::Door door(gui);
+            ASSERT_TRUE(front->Show());
+        }
+        EXPECT_EQ(ClickTool(), 0);
+        EXPECT_TRUE(front->GetNative().IsActive());
+        EXPECT_EQ(window.GetBlockingWindow(), front);
+        EXPECT_EQ(front->GetBlockingWindow(), nullptr);
+        front->CloseWithOk();
+        gui.Pump();
+        EXPECT_EQ(ClickTool(), 1);
+    }
+}
+
+TEST_F(Windows, ComeBackWithTheirOwner) {
+    bool isAnswered = false;
+    TwWindow question(window, {}, "Name?");
+    {
+        const Gui::Door door(gui);
+        question.ShowWindow([&](TwModalValue) { isAnswered = true; });
+        gui.Disconnect(); // the host closes the editor
+    }
+    EXPECT_FALSE(tool.IsOpen());
+    Open();
+    EXPECT_TRUE(tool.IsOpen());
+    EXPECT_FALSE(question.IsOpen() || isAnswered) << "nobody waits for the answer any more";
+
+    tool.Cancel(); // the user closes it
+    gui.Pump();
+    gui.Disconnect();
+    Open();
+    EXPECT_FALSE(tool.IsOpen());
+}
+
+TEST_F(Windows, ShowAnArrowWhileTheUserWorksElsewhere) {
+    struct Link : TwControl {
+        using TwControl::TwControl;
+        TwStdCursor GetCursorAt(TwVector2DT<int>, const TwCursorImage*&) override {
+            return TwStdCursor::Link;
+        }
+    };
+    auto* const link = new Link(&window);
+    link->Resize({50, 50});
+    window.Arrange();
+    const TwVector2DT<int> corner = link->GetWindowOrigin();
+    const auto move = [&] {
+        display.Send({TwSystemEvent::MouseMove, corner.x + 5, corner.y + 5});
+        gui.Pump();
+        return display.GetWindow().cursor;
+    };
+    window.GetNative().Activate();
+    EXPECT_EQ(move(), style.GetStdCursor(TwStdCursor::Link));
+    display.Send({TwSystemEvent::Activation});
+    EXPECT_EQ(move(), style.GetStdCursor(TwStdCursor::Arrow));
+}
+
+} // namespace
