@@ -11,8 +11,8 @@ int main() {
     constexpr int Piece = 32, Targets = 3;
 
     TwAudioPlugin plugin;
-    TwModulationHost host(plugin);
-    TwLFO modulators[4]{{host, 0}, {host, 1}, {host, 2}, {host, 3}};
+    TwModulation modulation(plugin);
+    TwLFO modulators[4]{{modulation, 0}, {modulation, 1}, {modulation, 2}, {modulation, 3}};
     TwPluginParameter gains[4 * Targets];
     for (TwPluginParameter& gain : gains) {
         gain.type = TwPluginParameter::Type::Float;
@@ -40,7 +40,7 @@ int main() {
             }
         }
         const double used = MeasureSeconds(int(Seconds * Rate / Piece), [&] {
-            host.links.ResetGroups();
+            modulation.links.ResetGroups();
             for (TwLFO& modulator : modulators) modulator.ProcessBlock({}, inputs, Piece, 2);
         });
         std::printf("%-14s %6.3f %% of a core\n", TwLFO::ModeNames[mode], 100 * used * Rate / Piece);

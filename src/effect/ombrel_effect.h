@@ -1,7 +1,6 @@
-#pragma once
-
 // The vocoder as a plug-in: its parameters, settings and meters. vocoder/ makes the sound and knows nothing
 // of plug-ins; base/ is what the frame and any effect have in common.
+#pragma once
 
 #include "dsp/dynamics/level_meter.h"
 #include "effect/base/plugin.h"

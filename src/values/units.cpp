@@ -75,12 +75,15 @@ TwString FormatDegreesFrom01(double fraction) {
 TwString FormatNoteWithCents(double hertz) {
     if (!(hertz > 0)) return {};
     // 100 octaves up, so that low notes round and divide like all others.
-    const double position = 12 * std::log2(hertz / ReferenceFrequency) + 60 + 1200;
+    const double position = GetNote(hertz) + 1200;
     const int note = RoundHalfUp(position);
     if (note < 0) return {};
     return Format("{0}{1} ({2+} cents)", TwString::Literal(NoteNames[note % 12]), note / 12 - 100,
                   RoundHalfUp((position - note) * 100));
 }
+
+double GetNote(double hertz) { return 12 * std::log2(hertz / ReferenceFrequency) + 60; }
+double GetNoteFrequency(double note) { return ReferenceFrequency * std::exp2((note - 60) / 12); }
 
 TwString FormatColor(uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha) {
     return Format("{0x;02}{1x;02}{2x;02}{3x;02}", red, green, blue, alpha);

@@ -31,6 +31,10 @@ TwString FormatDegreesFrom01(double fraction);
 /// The nearest note and the distance from it. Empty where there is no note.
 TwString FormatNoteWithCents(double hertz);
 
+/// The note of a frequency, counted in semitones like those of MIDI, and the way back. 60 is the C of 523 Hz.
+double GetNote(double hertz);
+double GetNoteFrequency(double note);
+
 /// The names of the twelve notes, from "C" on.
 extern const char* const NoteNames[12];
 

@@ -63,7 +63,6 @@ public:
     /// How the editor lays it out.
     struct Layout {
         bool bold = false, hidden = false, captioned = true, enabled = true;
-        bool mainPanel = false, advanced = false;
         bool flags[3] = {};
         uint32_t columns[3] = {};
         int32_t shifts[3] = {};

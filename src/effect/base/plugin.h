@@ -1,7 +1,6 @@
-#pragma once
-
 // What an effect and the frame around it know of each other: the parameters (parameter.h), the effect's base
 // class in this file, and the frame's handle of it (plugin_host.h).
+#pragma once
 
 #include "core/event.h"
 #include "core/sync.h"

@@ -1,9 +1,8 @@
-#pragma once
-
 // The vocoder as plain signal processing. Its settings (parameters.h) are worked out into a plan (plan.h),
 // voices (voice.h) play what it says, and the kernel of this file leads from one to the other. The loops over
 // the bands (band_kernel.h) are compiled for several processors; tests/plain_vocoder.h says the same in plain
 // words and is what they are held against.
+#pragma once
 
 #include "effect/vocoder/voice.h"
 

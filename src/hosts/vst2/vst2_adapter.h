@@ -1,3 +1,5 @@
+// The plug-in as VST 2.4 hosts see it: a record of functions, all of which lead to the adapter of this file.
+// vst2_processing.cpp has those that hosts call on the audio thread.
 #pragma once
 
 #include "hosts/common/host_adapter.h"

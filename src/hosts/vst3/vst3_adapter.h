@@ -1,3 +1,6 @@
+// The plug-in as VST 3 hosts see it. They begin at vst3_factory.h; the object of this file answers as the
+// component (vst3_component.cpp), as its controller (vst3_controller.cpp) and on the audio thread
+// (vst3_processing.cpp), and vst3_view.h shows the editor.
 #pragma once
 
 #include "hosts/common/host_adapter.h"

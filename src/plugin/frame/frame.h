@@ -115,7 +115,7 @@ public:
 
 private:
     const std::unique_ptr<TwAudioEffectPluginHost> effectHost_;
-    TwModulationHost modulation_{*this};
+    TwModulation modulation_{*this};
 
 public:
     TwAudioEffectPluginHost& GetEffectHost() { return *effectHost_; }

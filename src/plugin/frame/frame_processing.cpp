@@ -1,5 +1,6 @@
 #include "core/exception.h"
 #include "plugin/frame/frame.h"
+#include "plugin/gain_measurement.h"
 
 #include <algorithm>
 #include <cmath>
@@ -110,16 +111,7 @@ void Frame::ComputeOutputGainByAGC(const std::function<void()>& wait) {
         ApplyGainCorrection(GetGainCorrection());
         return;
     }
-    struct Measuring {
-        explicit Measuring(Frame& frame) : frame(frame) { Set(true); }
-        ~Measuring() { Set(false); }
-        void Set(bool on) {
-            const SettingsAccess access(frame, SettingsAccess::Changing);
-            frame.gainCompensation = on;
-        }
-        Frame& frame;
-    };
-    const Measuring measuring(*this);
+    const TwGainMeasurement measurement(*this);
     for (int i = 0; i < Waits; ++i) wait();
     ApplyGainCorrection(GetGainCorrection());
 }

@@ -6,32 +6,33 @@ namespace {
 
 /// Reading takes longer than a short block, which goes on with the settings before.
 struct Loading {
-    explicit Loading(TwModulationHost& host) : settings(host.settingsLock), blocks(host.plugin) {}
+    explicit Loading(TwModulation& modulation)
+        : settings(modulation.settingsLock), blocks(modulation.plugin) {}
     TwLockGuard settings;
     TwAudioPlugin::Replacement blocks;
 };
 
-TwPresetManager ManageOne(TwModulationHost& host, TwLFO& modulator) {
+TwPresetManager ManageOne(TwModulation& modulation, TwLFO& modulator) {
     return {"TwModulator",
             {[&](TwXMLItem& preset) {
-                 const TwLockGuard settings(host.settingsLock);
+                 const TwLockGuard settings(modulation.settingsLock);
                  modulator.Store({true, &preset}, false);
              },
              [&](TwXMLItem& preset) {
-                 const Loading loading(host);
+                 const Loading loading(modulation);
                  modulator.Store({false, &preset}, false);
                  return true;
              }},
             modulator.currentPresetIndex};
 }
 
-TwPresetTarget ManageAll(TwModulationHost& host, std::span<TwLFO> modulators) {
-    return {[=, &host](TwXMLItem& preset) {
-                const TwLockGuard settings(host.settingsLock);
+TwPresetTarget ManageAll(TwModulation& modulation, std::span<TwLFO> modulators) {
+    return {[=, &modulation](TwXMLItem& preset) {
+                const TwLockGuard settings(modulation.settingsLock);
                 TwLFO::StoreAll({true, &preset}, modulators, false);
             },
-            [=, &host](TwXMLItem& preset) {
-                const Loading loading(host);
+            [=, &modulation](TwXMLItem& preset) {
+                const Loading loading(modulation);
                 // The old targets would keep what they have just been set to.
                 for (TwLFO& modulator : modulators) modulator.DisableAndRestoreTargets();
                 if (!TwLFO::StoreAll({false, &preset}, modulators, false))
@@ -42,10 +43,10 @@ TwPresetTarget ManageAll(TwModulationHost& host, std::span<TwLFO> modulators) {
 
 } // namespace
 
-TwModulatorPresets::TwModulatorPresets(TwModulationHost& host, std::span<TwLFO, Count> modulators)
-    : one{ManageOne(host, modulators[0]), ManageOne(host, modulators[1]), ManageOne(host, modulators[2]),
-          ManageOne(host, modulators[3])},
-      all("TwModulators", ManageAll(host, modulators), currentIndex_), modulators_(modulators) {}
+TwModulatorPresets::TwModulatorPresets(TwModulation& modulation, std::span<TwLFO, Count> modulators)
+    : one{ManageOne(modulation, modulators[0]), ManageOne(modulation, modulators[1]),
+          ManageOne(modulation, modulators[2]), ManageOne(modulation, modulators[3])},
+      all("TwModulators", ManageAll(modulation, modulators), currentIndex_), modulators_(modulators) {}
 
 void TwModulatorPresets::Randomize(int index, const TwPresets& presets) {
     TwLFO& modulator = modulators_[index];

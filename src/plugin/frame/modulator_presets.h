@@ -12,7 +12,7 @@ class TwModulatorPresets {
 public:
     static constexpr int Count = 4;
 
-    TwModulatorPresets(TwModulationHost& host, std::span<TwLFO, Count> modulators);
+    TwModulatorPresets(TwModulation& modulation, std::span<TwLFO, Count> modulators);
 
     /// Gives one modulator other settings and other targets.
     void Randomize(int modulator, const TwPresets& presets);

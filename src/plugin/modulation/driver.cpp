@@ -12,17 +12,18 @@ TwString TwModulationDriver::ValueText::Format(double value) const {
     const Access access(driver_);
     if (asking_) return PercentParameterText.Format(value);
     const Busy busy(asking_);
-    return driver_.host_.plugin.GetParameterValueNameFrom01(driver_.targets[0].parameter, value);
+    return driver_.plugin_.GetParameterValueNameFrom01(driver_.targets[0].parameter, value);
 }
 
 std::optional<double> TwModulationDriver::ValueText::Parse(const TwString& text) const {
     const Access access(driver_);
     if (asking_) return PercentParameterText.Parse(text);
     const Busy busy(asking_);
-    return driver_.host_.plugin.ParseParameterValueName(driver_.targets[0].parameter, text);
+    return driver_.plugin_.ParseParameterValueName(driver_.targets[0].parameter, text);
 }
 
-TwModulationDriver::TwModulationDriver(TwModulationHost& host) : host_(host), valueText_(*this) {
+TwModulationDriver::TwModulationDriver(TwModulation& modulation)
+    : modulation_(modulation), valueText_(*this) {
     for (int k = 0; k < HostTargets; ++k)
         for (int i = 0; i < 3; ++i) {
             TwPluginParameter& record = hostRanges[k][i];
@@ -33,13 +34,13 @@ TwModulationDriver::TwModulationDriver(TwModulationHost& host) : host_(host), va
             record.defaultValue = sharedRanges_[k][i] = TwTargetRange()[i];
             record.value = record.defaultValue;
         }
-    host.drivers.push_back(this);
+    modulation.drivers.push_back(this);
 }
 
 void TwModulationDriver::CreateRangeAdapters(const TwString& prefix) {
     for (int k = 1; k < HostTargets; ++k)
         for (TwPluginParameter& record : hostRanges[k])
-            CreateCustomParameterAdapter(host_.plugin, record, prefix, 71);
+            CreateCustomParameterAdapter(plugin_, record, prefix, 71);
 }
 
 void TwModulationDriver::UpdateItemRanges() {
@@ -50,7 +51,7 @@ void TwModulationDriver::UpdateItemRanges() {
             sharedRanges_[k][i] = value;
             if (k >= std::ssize(targets)) continue;
             targets[k].range[i] = value;
-            host_.plugin.ui.Refresh(TwUILink::ModulatorEditors | TwUILink::MultiParameterEditors);
+            plugin_.ui.Refresh(TwUILink::ModulatorEditors | TwUILink::MultiParameterEditors);
         }
 }
 
@@ -66,34 +67,34 @@ void TwModulationDriver::ShowRanges() {
 
 void TwModulationDriver::Write(TwPluginParameter& record, double value) {
     if (record.adapter)
-        host_.plugin.DriveParameter(record.adapter->firstIndex, value);
+        plugin_.DriveParameter(record.adapter->firstIndex, value);
     else
         record.value = value;
 }
 
 void TwModulationDriver::RefreshEditors() {
-    host_.plugin.ui.Refresh(TwUILink::ModulatorButtons | TwUILink::MultiParameterControls |
-                            TwUILink::ModulatorEditors | TwUILink::MultiParameterEditors);
+    plugin_.ui.Refresh(TwUILink::ModulatorButtons | TwUILink::MultiParameterControls |
+                       TwUILink::ModulatorEditors | TwUILink::MultiParameterEditors);
 }
 
 void TwModulationDriver::MoveTargets(double x, bool keepValues) {
     for (TwModulationTarget& target : targets) {
         if (!target.enabled) continue;
         if (keepValues && target.backup < 0.0) target.backup = GetOwnValue(target.parameter);
-        host_.Move(target.parameter, target.Map(x, targets[0]));
+        modulation_.Move(target.parameter, target.Map(x, targets[0]));
     }
 }
 
 /// Not what another modulator has just set it to.
 double TwModulationDriver::GetOwnValue(int parameter) const {
-    for (const TwModulationDriver* driver : host_.drivers)
+    for (const TwModulationDriver* driver : modulation_.drivers)
         for (const TwModulationTarget& target : driver->targets)
             if (target.parameter == parameter && target.backup >= 0.0) return target.backup;
-    return host_.plugin.GetParameter(parameter);
+    return plugin_.GetParameter(parameter);
 }
 
 void TwModulationDriver::GiveBack(TwModulationTarget& target) {
-    if (target.backup >= 0.0) host_.plugin.SetParameter(target.parameter, target.backup);
+    if (target.backup >= 0.0) plugin_.SetParameter(target.parameter, target.backup);
     target.backup = -1.0;
 }
 
@@ -114,7 +115,7 @@ void TwModulationDriver::ChooseParameter(int index, int parameter) {
     TwModulationTarget& target = GetTarget(index);
     GiveBack(target);
     target.parameter = parameter;
-    target.parameterName = host_.plugin.GetParameterID(parameter);
+    target.parameterName = plugin_.GetParameterID(parameter);
     MarkTargetsChanged();
 }
 
@@ -131,8 +132,7 @@ void TwModulationDriver::DeleteTarget(int index) {
 void TwModulationDriver::EnableTarget(int index, bool on) {
     const Access access(*this);
     TwModulationTarget& target = GetTarget(index);
-    if (on && target.parameterName.IsEmpty())
-        target.parameterName = host_.plugin.GetParameterID(target.parameter);
+    if (on && target.parameterName.IsEmpty()) target.parameterName = plugin_.GetParameterID(target.parameter);
     if (!on) GiveBack(target);
     target.enabled = on;
 }
@@ -141,14 +141,14 @@ void TwModulationDriver::RemoveInvalidTargets() {
     const Access access(*this);
     MarkTargetsChanged();
     for (auto target = targets.begin(); target != targets.end();) {
-        target->parameter = host_.plugin.FindParameterIndex(target->parameterName);
+        target->parameter = plugin_.FindParameterIndex(target->parameterName);
         if (target->parameter >= 0) {
             ++target;
         } else if (targets.size() > 1) {
             target = targets.erase(target);
         } else {
             target->parameter = 0;
-            target->parameterName = host_.plugin.GetParameterID(0);
+            target->parameterName = plugin_.GetParameterID(0);
             target->enabled = false;
         }
     }
@@ -195,7 +195,7 @@ void TwModulationDriver::Record(int parameter, double value) {
                             [&](const TwModulationTarget& target) { return target.parameter == parameter; });
     };
     const auto record = [&](TwModulationTarget& target) {
-        if (target.parameterName.IsEmpty()) target.parameterName = host_.plugin.GetParameterID(parameter);
+        if (target.parameterName.IsEmpty()) target.parameterName = plugin_.GetParameterID(parameter);
         target.Record(value);
         target.backup = -1.0; // the user has given it a value of its own
     };
@@ -206,7 +206,7 @@ void TwModulationDriver::Record(int parameter, double value) {
     // Built before the audio thread has to wait for it.
     TwModulationTarget fresh;
     fresh.parameter = parameter;
-    fresh.parameterName = host_.plugin.GetParameterID(parameter);
+    fresh.parameterName = plugin_.GetParameterID(parameter);
     const Access access(*this);
     if (const auto found = find(); found != targets.end()) return record(*found);
     record(targets.emplace_back(std::move(fresh)));
@@ -255,7 +255,6 @@ bool TwModulationDriver::SaysTheSame(const TwXMLItem& a, const TwXMLItem& b) {
 
 std::exception_ptr TwModulationDriver::StoreTargets(const TwStoreContext& context,
                                                     const TwModulationTarget::Form& form) {
-    TwAudioPlugin& plugin = host_.plugin;
     std::vector<TwModulationTarget> stored;
     {
         // A copy, so that no block waits while it is written.
@@ -264,14 +263,14 @@ std::exception_ptr TwModulationDriver::StoreTargets(const TwStoreContext& contex
     }
     if (context.saving) {
         for (TwModulationTarget& target : stored)
-            target.Store({true, context.item->AddSubItem("Parameter")}, plugin, form);
+            target.Store({true, context.item->AddSubItem("Parameter")}, plugin_, form);
         return nullptr;
     }
 
     std::exception_ptr failure;
     const auto load = [&](TwModulationTarget& target, TwXMLItem* item) {
         try {
-            target.Store({false, item}, plugin, form);
+            target.Store({false, item}, plugin_, form);
         } catch (...) {
             target.enabled = false; // half of it would move the parameter anywhere
             if (!failure) failure = std::current_exception();

@@ -3,7 +3,7 @@
 #include "core/exception.h"
 #include "effect/base/parameter.h"
 #include "io/store.h"
-#include "plugin/modulation/host.h"
+#include "plugin/modulation/modulation.h"
 #include "plugin/modulation/target.h"
 
 #include <exception>
@@ -21,7 +21,7 @@ public:
     /// end the host sees what has become of them.
     class Access {
     public:
-        explicit Access(TwModulationDriver& driver) : driver_(driver), lock_(driver.host_.plugin.lockC) {
+        explicit Access(TwModulationDriver& driver) : driver_(driver), lock_(driver.plugin_.lockC) {
             driver.UpdateItemRanges();
         }
         ~Access() { driver_.ShowRanges(); }
@@ -37,7 +37,7 @@ public:
     TwModulationDriver& operator=(const TwModulationDriver&) = delete;
 
     std::vector<TwModulationTarget> targets;
-    TwAudioPlugin& GetPlugin() const { return host_.plugin; }
+    TwAudioPlugin& GetPlugin() const { return plugin_; }
     /// Counts the times that targets have come, gone or been replaced.
     uint32_t GetRevision() const { return revision_; }
 
@@ -82,8 +82,8 @@ protected:
         bool& flag_;
     };
 
-    explicit TwModulationDriver(TwModulationHost& host);
-    ~TwModulationDriver() { std::erase(host_.drivers, this); }
+    explicit TwModulationDriver(TwModulation& modulation);
+    ~TwModulationDriver() { std::erase(modulation_.drivers, this); }
 
     /// For the host's ranges of the second and later targets.
     void CreateRangeAdapters(const TwString& prefix);
@@ -145,7 +145,8 @@ protected:
         return complete;
     }
 
-    TwModulationHost& host_;
+    TwModulation& modulation_;
+    TwAudioPlugin& plugin_ = modulation_.plugin;
     TwRelaxed<bool> learning_;
 
 private:

@@ -3,6 +3,7 @@
 #include "core/exception.h"
 #include "plugin/parameter_creation.h"
 #include "values/store_relaxed.h"
+#include "values/units.h"
 
 #include <algorithm>
 #include <cmath>
@@ -106,13 +107,12 @@ void TwNoteController::Store(const TwStoreContext& context, TwParameterTable& pa
 
 void TwMIDIControllers::StoreControllers(const TwStoreContext& context) {
     try {
-        TwAudioPlugin& plugin = host_.plugin;
-        StoreControllerList(context.Sub("Controllers"), controllers, "Controller", plugin);
-        StoreControllerList(context.Sub("NoteControllers"), noteControllers, "NoteController", plugin);
+        StoreControllerList(context.Sub("Controllers"), controllers, "Controller", plugin_);
+        StoreControllerList(context.Sub("NoteControllers"), noteControllers, "NoteController", plugin_);
     } catch (...) {
         SwallowException("TwAudioEffectPluginToAudioPluginAdapter::StoreControllers");
     }
-    if (!context.saving) host_.plugin.ui.Refresh(TwUILink::MIDIWindow);
+    if (!context.saving) plugin_.ui.Refresh(TwUILink::MIDIWindow);
 }
 
 bool TwMIDIControllers::AreStored(const TwXMLItem& settings) {
@@ -124,10 +124,10 @@ bool TwMIDIControllers::AreStored(const TwXMLItem& settings) {
 }
 
 void TwMIDIControllers::Choose(TwMIDIAssignment& assignment, int parameter) {
-    const TwLockGuard settings(host_.settingsLock);
-    assignment.parameterName = host_.plugin.GetParameterID(parameter);
+    const TwLockGuard settings(modulation_.settingsLock);
+    assignment.parameterName = plugin_.GetParameterID(parameter);
     assignment.parameter = parameter;
-    host_.plugin.ui.Refresh(TwUILink::MIDIWindow);
+    plugin_.ui.Refresh(TwUILink::MIDIWindow);
 }
 
 void TwMIDIControllers::StopLearning() {
@@ -140,7 +140,7 @@ void TwMIDIControllers::CreateControllerParameters() {
                          const TwString& prefix, int index) {
         for (TwPluginParameter* record : records) {
             record->name = prefix + TwString::FromInt32(index + 1) + " " + record->name;
-            CreateCustomParameterAdapter(host_.plugin, *record, group, 73);
+            CreateCustomParameterAdapter(plugin_, *record, group, 73);
         }
     };
     for (int i = 0; i < Count; ++i) {
@@ -156,7 +156,7 @@ void TwMIDIControllers::CreateControllerParameters() {
 void TwMIDIControllers::Apply(int channel, int source, double value) {
     ApplyShape(channel, source, 2 * value - 1);
     for (TwController& controller : controllers)
-        if (controller.source.Learn(channel, source)) host_.plugin.ui.Refresh(TwUILink::MIDIWindow);
+        if (controller.source.Learn(channel, source)) plugin_.ui.Refresh(TwUILink::MIDIWindow);
 }
 
 void TwMIDIControllers::ApplyShape(int channel, int source, double x) {
@@ -166,15 +166,15 @@ void TwMIDIControllers::ApplyShape(int channel, int source, double x) {
         const TwTargetRange range{controller.value.Current(), controller.maxValue.Current(),
                                   controller.range.Current()};
         const auto mode = static_cast<TwRangeMode>(int32_t{controller.rangeMode});
-        host_.plugin.SetParameter(controller.parameter,
-                                  ApplyRangeMode(x, range, mode, controller.invert.Current() != 0));
+        plugin_.SetParameter(controller.parameter,
+                             ApplyRangeMode(x, range, mode, controller.invert.Current() != 0));
     }
 }
 
 void TwMIDIControllers::Bend(int channel, double value) {
     bend_ = value;
     Apply(channel, TwMIDISource::PitchBend, (value + 1) / 2);
-    if (!noteControllersEnabled || lastKey_ < 0 || !host_.AreKeysDown()) return;
+    if (!noteControllersEnabled || lastKey_ < 0 || !modulation_.AreKeysDown()) return;
     for (const TwNoteController& controller : noteControllers)
         if (controller.enabled.Current() && controller.source.AcceptsChannel(channel) &&
             controller.FollowsPitch())
@@ -187,7 +187,7 @@ void TwMIDIControllers::Note(const TwMIDINote& note) {
     if (note.on) ApplyShape(channel, TwMIDISource::NoteOnVelocity, 2 * note.velocity - 1);
     for (TwController& controller : controllers)
         if (controller.source.Learn(channel, TwMIDISource::NoteOnVelocity))
-            host_.plugin.ui.Refresh(TwUILink::MIDIWindow);
+            plugin_.ui.Refresh(TwUILink::MIDIWindow);
 
     if (noteControllersEnabled) {
         for (const TwNoteController& controller : noteControllers)
@@ -197,7 +197,7 @@ void TwMIDIControllers::Note(const TwMIDINote& note) {
         lastKey_ = -1;
     }
     for (TwNoteController& controller : noteControllers)
-        if (controller.source.Learn(channel, note.key)) host_.plugin.ui.Refresh(TwUILink::MIDIWindow);
+        if (controller.source.Learn(channel, note.key)) plugin_.ui.Refresh(TwUILink::MIDIWindow);
 }
 
 void TwMIDIControllers::ApplyNote(const TwNoteController& controller, const TwMIDINote& note) {
@@ -215,23 +215,23 @@ void TwMIDIControllers::ApplyNote(const TwNoteController& controller, const TwMI
         return;
     case TwNoteController::OnOff:
     case TwNoteController::OnOffAllOctaves:
-        if (isMeant) host_.plugin.SetParameter(controller.parameter, note.on ? high : low);
+        if (isMeant) plugin_.SetParameter(controller.parameter, note.on ? high : low);
         return;
     case TwNoteController::Switch:
     case TwNoteController::SwitchAllOctaves:
         if (isMeant && note.on)
-            host_.plugin.SetParameter(controller.parameter,
-                                      host_.plugin.GetParameter(controller.parameter) < 0.5 ? high : low);
+            plugin_.SetParameter(controller.parameter,
+                                 plugin_.GetParameter(controller.parameter) < 0.5 ? high : low);
         return;
     }
 }
 
 void TwMIDIControllers::SetToPitch(const TwNoteController& controller, int key) {
-    const double frequency = 523.2511306011972 * std::exp2((key + bend_ - 60) / 12);
+    const double frequency = GetNoteFrequency(key + bend_);
     const double place = controller.mode == TwNoteController::Linear ? (frequency - 20) / 19980
                                                                      : std::log10(frequency / 20) / 3;
     const double low = controller.value.Current(), high = controller.maxValue.Current();
-    host_.plugin.SetParameter(controller.parameter, low + (high - low) * place);
+    plugin_.SetParameter(controller.parameter, low + (high - low) * place);
 }
 
 void TwMIDIControllers::Assign(TwController& controller, int parameter) {
@@ -242,7 +242,7 @@ void TwMIDIControllers::Assign(TwController& controller, int parameter) {
 }
 
 int TwMIDIControllers::AttachMIDIController(int parameter) {
-    const TwLockGuard settings(host_.settingsLock);
+    const TwLockGuard settings(modulation_.settingsLock);
     if (!controllersEnabled) {
         for (TwController& controller : controllers) controller.enabled.value = false;
         controllersEnabled = true;
@@ -268,7 +268,7 @@ int TwMIDIControllers::AttachMIDIController(int parameter) {
 }
 
 void TwMIDIControllers::AssignMultiParameterControllers(std::span<TwMultiParameter> multiParameters) {
-    const TwLockGuard settings(host_.settingsLock);
+    const TwLockGuard settings(modulation_.settingsLock);
     const auto indexOf = [](const TwMultiParameter& multiParameter) {
         return multiParameter.value.adapter ? multiParameter.value.adapter->firstIndex : -1;
     };

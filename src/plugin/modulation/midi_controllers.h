@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin/modulation/host.h"
+#include "plugin/modulation/modulation.h"
 #include "plugin/modulation/multiparameter.h"
 #include "plugin/modulation/range_mode.h"
 
@@ -72,7 +72,7 @@ class TwMIDIControllers {
 public:
     static constexpr int Count = 32;
 
-    explicit TwMIDIControllers(TwModulationHost& host) : host_(host) {}
+    explicit TwMIDIControllers(TwModulation& modulation) : modulation_(modulation) {}
 
     /// Adds the settings of all assignments to the plug-in's parameters.
     void CreateControllerParameters();
@@ -108,7 +108,8 @@ private:
     void ApplyNote(const TwNoteController& controller, const TwMIDINote& note);
     void Assign(TwController& controller, int parameter);
 
-    TwModulationHost& host_;
+    TwModulation& modulation_;
+    TwAudioPlugin& plugin_ = modulation_.plugin;
     int lastKey_ = -1; // that has set a pitch; -1: none, or there were others since
     double bend_ = 0.0;
 };

@@ -4,6 +4,7 @@
 #include "plugin/modulation/modulator_follower.h"
 #include "plugin/parameter_creation.h"
 #include "plugin/special_adapter.h"
+#include "values/units.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,7 +12,6 @@
 
 namespace {
 
-constexpr double NoteC = 523.2511306011972; // hertz, counted as note 60
 constexpr double LowestPitch = 20.0;
 constexpr int MaxChannels = TwLFOFollower::MaxChannels;
 
@@ -27,8 +27,9 @@ double GetNoise(uint64_t index) {
 
 } // namespace
 
-TwLFO::TwLFO(TwModulationHost& host, int index)
-    : TwModulationDriver(host), index_(index), follower_(std::make_unique<TwLFOFollower>(host.plugin.lockC)) {
+TwLFO::TwLFO(TwModulation& modulation, int index)
+    : TwModulationDriver(modulation), index_(index),
+      follower_(std::make_unique<TwLFOFollower>(plugin_.lockC)) {
     for (int i = 0; i < Parameter::Count; ++i) {
         const Parameter& row = LFOParameters[i];
         TwPluginParameter& record = parameters[i];
@@ -41,26 +42,25 @@ TwLFO::TwLFO(TwModulationHost& host, int index)
         record.defaultValue = row.defaultValue;
         record.scaling = row.scaling;
     }
-    generator.lock = envelope.lock = &host.plugin.lockC;
+    generator.lock = envelope.lock = &plugin_.lockC;
     Reset();
     GetUntouched(*this);
-    host.plugin.children.Append(this);
+    plugin_.children.Append(this);
 }
 
 TwLFO::~TwLFO() {
-    host_.plugin.children.RemoveIf([&](auto* child) { return child == this; });
+    plugin_.children.RemoveIf([&](auto* child) { return child == this; });
 }
 
 void TwLFO::CreateAdapters() {
-    TwAudioPlugin& plugin = host_.plugin;
     const TwString prefix = "LFO " + TwString::FromInt32(index_ + 1);
     const auto add = [&](TwPluginParameter& record, uint32_t tag) {
-        CreateCustomParameterAdapter(plugin, record, prefix, tag);
+        CreateCustomParameterAdapter(plugin_, record, prefix, tag);
     };
     const auto addSpecial = [&](auto& adapters, std::unique_ptr<TwAutomationAdapter> adapter, uint32_t tag) {
         adapter->prefix = prefix;
         adapter->tag = tag;
-        adapters.push_back(plugin.AddParameter(std::move(adapter)));
+        adapters.push_back(plugin_.AddParameter(std::move(adapter)));
     };
     for (int i = 0; i < Parameter::Count; ++i) {
         add(parameters[i], LFOParameters[i].tag);
@@ -74,12 +74,12 @@ void TwLFO::CreateAdapters() {
                  {Shape::Shape, Shape::StepSequencer, Shape::StepShapes, Shape::Transformations})
                 addSpecial(
                     generatorAdapters,
-                    std::make_unique<Shape>(part, generator, TwSpecialAdapter::Place{"Shape", plugin.lockC}),
+                    std::make_unique<Shape>(part, generator, TwSpecialAdapter::Place{"Shape", plugin_.lockC}),
                     part == Shape::Shape ? 5 : 78);
         } else if (i == Parameter::EnvelopeIntervalSize) {
             addSpecial(
                 envelopeAdapters,
-                std::make_unique<TwADSRAdapter>(envelope, TwSpecialAdapter::Place{"Envelope", plugin.lockC}),
+                std::make_unique<TwADSRAdapter>(envelope, TwSpecialAdapter::Place{"Envelope", plugin_.lockC}),
                 5);
         }
     }
@@ -101,7 +101,7 @@ void TwLFO::Reset() {
 
     // Making one takes longer than all the rest, and there is no sound while settings are replaced.
     static const TwSignalGenerator plain;
-    const TwLockGuard lock(host_.plugin.lockC);
+    const TwLockGuard lock(plugin_.lockC);
     generator = plain;
     generator.seed = ProgramRandom().Next(); // as each new one has its own
     generator.currentPresetIndex = 0;
@@ -143,7 +143,7 @@ void TwLFO::ProcessBlock(const TwProcessingContext& context, const float* const*
             automationPending_ = true;
         }
     }
-    const TwModulationHost::Driving driving(host_);
+    const TwModulation::Driving driving(modulation_);
     MoveTargets(value, true);
 }
 
@@ -151,7 +151,7 @@ double TwLFO::RunOscillator(const TwProcessingContext& context, int count) {
     double increment = Get(Parameter::Frequency) / sampleRate_ * (highSpeed ? 10.0 : 1.0);
     const int group = phaseSyncGroup;
     if (group >= 1 && group <= TwModulatorSyncBlock::GroupCount)
-        host_.links.Link(group - 1, phase_, increment);
+        modulation_.links.Link(group - 1, phase_, increment);
     double unused = phase_; // where notes set the phase, the host only gives the speed
     sync.ComputeSync(context, sampleRate_, increment, settings.enabled ? unused : phase_);
 
@@ -218,7 +218,7 @@ double TwLFO::RunEnvelope(const Input& input) {
     if (envelopeMode == Audio)
         DetectGate(input);
     else
-        SetGate(host_.AreKeysDown()); // some may have changed while this was off
+        SetGate(modulation_.AreKeysDown()); // some may have changed while this was off
     return std::clamp(envelope.Advance(envelopeState_, input.count), 0.0, 1.0);
 }
 
@@ -310,15 +310,14 @@ double TwLFO::TunePitch(double pitch, int count) {
         autoTune_.depth = depth;
         autoTune_.UpdateSmoothingCoefficients();
     }
-    const double note = autoTune_.Process(12 * std::log2(pitch / NoteC) + 60, count);
-    return NoteC * std::exp2((note - 60) / 12);
+    return GetNoteFrequency(autoTune_.Process(GetNote(pitch), count));
 }
 
 void TwLFO::SendAutomatedValue() {
     const TwPluginParameter& record = parameters[Parameter::AutomatedValue];
     // Straight to the host: others that learn parameters at the moment are not interested.
-    if (std::exchange(automationPending_, false) && record.adapter && host_.plugin.adapter)
-        host_.plugin.adapter->SendAutomation(record.adapter->firstIndex, record.value);
+    if (std::exchange(automationPending_, false) && record.adapter && plugin_.adapter)
+        plugin_.adapter->SendAutomation(record.adapter->firstIndex, record.value);
 }
 
 void TwLFO::FollowEnabled() {
@@ -340,7 +339,7 @@ void TwLFO::DisableAndRestoreTargets() {
     const Access access(*this);
     RestoreTargets();
     parameters[Parameter::Enabled].value = false;
-    host_.plugin.ui.Refresh(TwUILink::ModulatorButtons);
+    plugin_.ui.Refresh(TwUILink::ModulatorButtons);
 }
 
 void TwLFO::SetEnabled(bool on) {
@@ -348,7 +347,7 @@ void TwLFO::SetEnabled(bool on) {
     parameters[Parameter::Enabled].value = on;
     if (!on)
         for (TwModulationTarget& target : targets) GiveBack(target);
-    host_.plugin.ui.Refresh(TwUILink::ModulatorButtons);
+    plugin_.ui.Refresh(TwUILink::ModulatorButtons);
 }
 
 void TwLFO::RandomizeTargets() {
@@ -358,9 +357,9 @@ void TwLFO::RandomizeTargets() {
          {"LFO", "MultiParameter", "Shape", "Synchronization", "MIDI controllers", "MIDI note controllers"})
         excluded.Append(TwString::Literal(word));
     const auto pick = [&](TwModulationTarget& target) {
-        if (const int parameter = host_.plugin.PickRandomParameter(excluded); parameter >= 0) {
+        if (const int parameter = plugin_.PickRandomParameter(excluded); parameter >= 0) {
             target.parameter = parameter;
-            target.parameterName = host_.plugin.GetParameterID(parameter);
+            target.parameterName = plugin_.GetParameterID(parameter);
             target.backup = -1.0;
         }
         target.enabled = !target.parameterName.IsEmpty();
@@ -387,7 +386,7 @@ void TwLFO::RandomizeTargets() {
 void TwLFO::ProcessNote(const TwMIDINote& note) {
     TwMIDIResetProcessor::ProcessNote(note);
     // At once, because a short note ends before the next sub-block.
-    if (IsActive() && mode == Envelope && envelopeMode == MIDI) SetGate(host_.AreKeysDown());
+    if (IsActive() && mode == Envelope && envelopeMode == MIDI) SetGate(modulation_.AreKeysDown());
 }
 
 void TwLFO::Restart() {

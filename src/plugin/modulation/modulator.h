@@ -30,7 +30,7 @@ public:
     enum EnvelopeMode : int32_t { MIDI, Audio, EnvelopeModeCount };
     static constexpr const char* EnvelopeModeNames[EnvelopeModeCount] = {"MIDI", "Audio"};
 
-    TwLFO(TwModulationHost& host, int index);
+    TwLFO(TwModulation& modulation, int index);
     ~TwLFO();
 
     /// Adds what hosts see of this modulator to the plug-in's parameters.

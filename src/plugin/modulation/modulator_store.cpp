@@ -87,14 +87,14 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
         step.Note(StoreTargets(context, {.backup = true}));
         if (loading && !parameters[Parameter::Enabled].value) {
             // What a modulator that is off has moved once is nobody's business any more.
-            const TwLockGuard lock(host_.plugin.lockC);
+            const TwLockGuard lock(plugin_.lockC);
             for (TwModulationTarget& target : targets) target.backup = -1.0;
         }
     }
     TwMIDIResetProcessor::Settings midiReset = settings;
     StoreMIDIReset(context.Sub("MIDIReset"), midiReset);
     if (loading) {
-        const TwLockGuard lock(host_.plugin.lockC);
+        const TwLockGuard lock(plugin_.lockC);
         settings = midiReset;
     }
 
@@ -137,8 +137,8 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
 
     if (loading) {
         learning_ = false;
-        host_.plugin.ramps.Restart();
-        host_.plugin.ui.Refresh(TwUILink::ModulatorButtons | TwUILink::ModulatorEditors);
+        plugin_.ramps.Restart();
+        plugin_.ui.Refresh(TwUILink::ModulatorButtons | TwUILink::ModulatorEditors);
     }
     step.Finish();
 }

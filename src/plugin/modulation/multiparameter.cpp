@@ -1,12 +1,13 @@
 #include "plugin/modulation/multiparameter.h"
 
+#include "plugin/gain_measurement.h"
 #include "plugin/parameter_creation.h"
 
 #include <algorithm>
 #include <cmath>
 
-TwMultiParameter::TwMultiParameter(TwModulationHost& host, int index)
-    : TwModulationDriver(host), valueText_(*this) {
+TwMultiParameter::TwMultiParameter(TwModulation& modulation, int index)
+    : TwModulationDriver(modulation), valueText_(*this) {
     enabled.type = TwPluginParameter::Type::Bool;
     enabled.name = "Enabled";
 
@@ -31,7 +32,7 @@ TwMultiParameter::TwMultiParameter(TwModulationHost& host, int index)
 
 void TwMultiParameter::CreateAdapters() {
     const auto add = [&](TwPluginParameter& record, uint32_t tag) {
-        return CreateCustomParameterAdapter(host_.plugin, record, value.name, tag);
+        return CreateCustomParameterAdapter(plugin_, record, value.name, tag);
     };
     add(value, 0)->changeCallback = [this](bool silent) {
         if (!silent) Apply(false);
@@ -73,7 +74,7 @@ void TwMultiParameter::MoveToValue() {
         return;
     }
     for (const TwModulationTarget& target : targets)
-        if (target.enabled) host_.Move(target.parameter, GetBankValue(target, value.Current()));
+        if (target.enabled) modulation_.Move(target.parameter, GetBankValue(target, value.Current()));
 }
 
 double TwMultiParameter::GetBankValue(const TwModulationTarget& target, double x) const {
@@ -105,7 +106,7 @@ void TwMultiParameter::StartSwitch() {
         direction_ = 1.0;
     }
     value.value = mode == Switch && direction_ > 0.0 ? 1.0 : 0.0;
-    host_.plugin.ui.Refresh(TwUILink::MultiParameterControls);
+    plugin_.ui.Refresh(TwUILink::MultiParameterControls);
 }
 
 void TwMultiParameter::Press() {
@@ -119,7 +120,7 @@ void TwMultiParameter::Press() {
 void TwMultiParameter::StepSwitch(int count) {
     if (!switching_ || IsLearning()) return;
     UpdateItemRanges();
-    const double length = switchTime.Current() * host_.plugin.sampleRate;
+    const double length = switchTime.Current() * plugin_.sampleRate;
     double position = position_ + (length > 0.0 ? direction_ * count / length : double{direction_});
     if (position < 0.0) {
         position = 0.0;
@@ -132,14 +133,14 @@ void TwMultiParameter::StepSwitch(int count) {
             switching_ = false;
     }
     position_ = position;
-    const TwModulationHost::Driving driving(host_);
+    const TwModulation::Driving driving(modulation_);
     MoveToValue();
 }
 
 void TwMultiParameter::SetAndApply(double newValue) {
     value.Set(newValue);
     Apply(false);
-    host_.plugin.ui.Refresh(TwUILink::MultiParameterControls);
+    plugin_.ui.Refresh(TwUILink::MultiParameterControls);
 }
 
 void TwMultiParameter::LoadBank(int bank) { SetAndApply(bank / GetLastBank()); }
@@ -148,7 +149,7 @@ void TwMultiParameter::SaveBank(int bank) {
     const Access access(*this);
     bank = std::clamp(bank, 0, MaxBanks);
     for (TwModulationTarget& target : targets)
-        target.banks[bank] = static_cast<float>(host_.plugin.GetParameter(target.parameter));
+        target.banks[bank] = static_cast<float>(plugin_.GetParameter(target.parameter));
 }
 
 void TwMultiParameter::ReverseBanks() {
@@ -198,36 +199,17 @@ void TwMultiParameter::MoveBank(int from, int to) {
 
 void TwMultiParameter::EqualizeBanks(const std::function<void()>& wait) {
     constexpr int WaitsPerBank = 40;
-    TwAudioPlugin& plugin = host_.plugin;
-    struct Measuring {
-        explicit Measuring(TwAudioPlugin& plugin) : plugin(plugin), before(plugin.gainCompensation) {
-            Set(true);
-        }
-        ~Measuring() {
-            try {
-                Set(before);
-            } catch (...) {
-                SwallowException("TwMultiParameter::EqualizeBanks");
-            }
-        }
-        void Set(bool on) {
-            plugin.gainCompensation = on;
-            plugin.InitProcessing();
-        }
-        TwAudioPlugin& plugin;
-        const bool before;
-    };
-    const Measuring measuring(plugin);
+    const TwGainMeasurement measurement(plugin_);
     for (int bank = 0; bank < bankCount; ++bank) {
         LoadBank(bank);
         for (int i = 0; i < WaitsPerBank; ++i) wait();
-        if (const double gain = plugin.GetGainCorrection(); gain > 0.0) plugin.ApplyGainCorrection(gain);
+        if (const double gain = plugin_.GetGainCorrection(); gain > 0.0) plugin_.ApplyGainCorrection(gain);
         SaveBank(bank);
     }
 }
 
 void TwMultiParameter::Reorder(std::span<TwMultiParameter> all, int from, int to) {
-    const TwLockGuard settings(all[0].host_.settingsLock);
+    const TwLockGuard settings(all[0].modulation_.settingsLock);
     const int last = static_cast<int>(all.size()) - 1;
     from = std::clamp(from, 0, last);
     to = std::clamp(to, 0, last);

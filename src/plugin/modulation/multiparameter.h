@@ -20,7 +20,7 @@ public:
     static constexpr const char* ValueModeNames[ValueModeCount] = {"Percents", "By first parameter"};
     static constexpr int MinBanks = 2, MaxBanks = TwModulationTarget::MaxBanks;
 
-    TwMultiParameter(TwModulationHost& host, int index);
+    TwMultiParameter(TwModulation& modulation, int index);
 
     /// Adds what hosts see of this multiparameter to the plug-in's parameters.
     void CreateAdapters();

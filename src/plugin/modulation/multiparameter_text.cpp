@@ -14,7 +14,7 @@ TwString TwMultiParameter::FormatValueText(double x) {
     const Access access(*this);
     if (valueMode == ByFirstParameter && !formatting_) {
         const Busy busy(formatting_);
-        return host_.plugin.GetParameterValueNameFrom01(
+        return plugin_.GetParameterValueNameFrom01(
             targets[0].parameter, mode == Banks ? GetBankValue(targets[0], x) : Transform(x));
     }
     if (mode == Banks) return TwString::FromDouble(GetLastBank() * x + 1, 2);
@@ -24,7 +24,7 @@ TwString TwMultiParameter::FormatValueText(double x) {
 TwString TwMultiParameter::GetCurrentValueText() {
     if (valueMode != ByFirstParameter) return FormatValueText(value.value);
     const Access access(*this);
-    return host_.plugin.GetParameterValueName(targets[0].parameter);
+    return plugin_.GetParameterValueName(targets[0].parameter);
 }
 
 std::optional<double> TwMultiParameter::ValueFromText(const TwString& text) {
@@ -35,7 +35,7 @@ std::optional<double> TwMultiParameter::ValueFromText(const TwString& text) {
         return mode == Banks ? (*number - 1) / GetLastBank() : *number * 0.01;
     }
     const Busy busy(formatting_);
-    const std::optional<double> wanted = host_.plugin.ParseParameterValueName(targets[0].parameter, text);
+    const std::optional<double> wanted = plugin_.ParseParameterValueName(targets[0].parameter, text);
     if (!wanted) return {};
     if (mode == Banks) return FindBankPosition(*wanted);
     const double x = FindValue(*wanted);

@@ -51,7 +51,7 @@ public:
         for (TwLFO& modulator : modulators) modulator.FollowEnabled();
     }
     void Process(const float* const* inputs, float* const*, int count) override {
-        host.links.ResetGroups();
+        modulation.links.ResetGroups();
         for (TwLFO& modulator : modulators)
             if (modulator.IsActive()) modulator.ProcessBlock(GetTransportInfo(), inputs, count, 2);
         for (TwMultiParameter& multiParameter : multiParameters)
@@ -116,10 +116,10 @@ public:
     int IndexOf(const TwPluginParameter& record) { return record.adapter->firstIndex; }
 
     TwPluginParameter gains[Count];
-    TwModulationHost host{*this};
-    TwLFO modulators[4]{{host, 0}, {host, 1}, {host, 2}, {host, 3}};
-    TwMultiParameter multiParameters[4]{{host, 0}, {host, 1}, {host, 2}, {host, 3}};
-    TwMIDIControllers controllers{host};
+    TwModulation modulation{*this};
+    TwLFO modulators[4]{{modulation, 0}, {modulation, 1}, {modulation, 2}, {modulation, 3}};
+    TwMultiParameter multiParameters[4]{{modulation, 0}, {modulation, 1}, {modulation, 2}, {modulation, 3}};
+    TwMIDIControllers controllers{modulation};
 
     int step = 32;
     std::function<void(int count)> onPiece;

@@ -39,11 +39,11 @@ private:
 /// each other. The frame owns it and makes it before them.
 ///
 /// Their targets are guarded by the plug-in's `lockC`, which the audio thread holds for a whole block.
-class TwModulationHost {
+class TwModulation {
 public:
-    explicit TwModulationHost(TwAudioPlugin& plugin) : plugin(plugin) {}
-    TwModulationHost(const TwModulationHost&) = delete;
-    TwModulationHost& operator=(const TwModulationHost&) = delete;
+    explicit TwModulation(TwAudioPlugin& plugin) : plugin(plugin) {}
+    TwModulation(const TwModulation&) = delete;
+    TwModulation& operator=(const TwModulation&) = delete;
 
     /// Moves a parameter. With `lockC` held.
     void Move(int parameter, double value) {
@@ -61,15 +61,15 @@ public:
     /// of gliding there in the next block. That includes what a multiparameter moves that is moved itself.
     class Driving {
     public:
-        explicit Driving(TwModulationHost& host) : host_(host), outer_(host.driving_) {
-            host.driving_ = true;
+        explicit Driving(TwModulation& modulation) : modulation_(modulation), outer_(modulation.driving_) {
+            modulation.driving_ = true;
         }
-        ~Driving() { host_.driving_ = outer_; }
+        ~Driving() { modulation_.driving_ = outer_; }
         Driving(const Driving&) = delete;
         Driving& operator=(const Driving&) = delete;
 
     private:
-        TwModulationHost& host_;
+        TwModulation& modulation_;
         const bool outer_;
     };
 
