@@ -121,7 +121,9 @@ void VocoderPanel::OnFreezeChanged(const TwOnNotifyParams&) {
 }
 
 void VocoderPanel::OnRefresh(const TwOnItemParams<uint32_t>& params) {
-    if (params.item & TwUILink::Layout) equalizerEditor_->Invalidate();
+    if (!(params.item & TwUILink::Layout)) return;
+    equalizerEditor_->Invalidate();
+    panel_.GetControl(OmbrelAudioEffectPlugin::DetectorGroup)->Invalidate(); // with the "Freeze" button
 }
 
 /// Bands come and go with parameters that anybody may change.
