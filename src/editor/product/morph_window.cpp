@@ -101,7 +101,11 @@ void MorphPad::Paint(TwDrawer& drawer) {
     drawLine({rect.left, rect.bottom}, {rect.right, rect.top});
     drawLine({center.x, rect.top}, {center.x, rect.bottom});
     drawLine({rect.left, center.y}, {rect.right, center.y});
-    drawer.FillCircle(center, GetRadius(*this) * 3 / 8, blue, TwColorOp::Alphablend);
+    const TwColor shape = drawer.GetStdColor(TwStdColor::Shape);
+    const TwVector2DT<int> marker = GetMarker();
+    const int radius = GetRadius(*this);
+    drawer.FillCircle(center, radius * 3 / 8, blue, TwColorOp::Alphablend);
+    drawer.FillCircle(marker, radius / 4, shape, TwColorOp::Alphablend); // in a corner, the letter covers it
 
     const TwVector2DT<int> size{drawer.ScaleX(16), drawer.ScaleY(16)};
     for (int i = 0; i < MorphedSlots; ++i) {
@@ -114,12 +118,8 @@ void MorphPad::Paint(TwDrawer& drawer) {
                               TwColorOp::Alphablend);
     }
 
-    const TwColor shape = drawer.GetStdColor(TwStdColor::Shape);
-    const TwVector2DT<int> marker = GetMarker();
-    const int radius = GetRadius(*this);
     drawer.FillCircle(marker, radius, Fade(shape, 60), TwColorOp::Alphablend);
     drawer.Circle(marker, radius, shape, TwColorOp::Alphablend);
-    drawer.FillCircle(marker, radius / 4, shape, TwColorOp::Alphablend);
 }
 
 // The window.
