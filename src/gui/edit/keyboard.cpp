@@ -45,14 +45,14 @@ TwKeyboardControl::TwKeyboardControl(TwControl* parent, TwEdit& target)
     SetControlType(TwControlType::Empty);
     TwLayout* const panels = new TwLayoutHorizontal(this);
     const uint8_t classes = target.GetCharFilter().GetCharClasses();
-    if (classes & (Letters | HexLetters)) {
+    if (HasLetters()) {
         AddLetters();
         panels->AppendControl(new TwSpacer(this, Gap));
     }
     if (classes & Digits) {
         TwControl* const numbers = AddPanel("Numbers", 3);
         for (const char* row : {"789", "456", "123", ".0-"}) AddRow(numbers, TwString::Literal(row));
-        if (!(classes & (Letters | HexLetters))) numbers->minimalClientSize.x = 150;
+        if (!HasLetters()) numbers->minimalClientSize.x = 150;
     }
     panels->AppendControl(new TwSpacer(this, Gap));
 
@@ -93,6 +93,10 @@ void TwKeyboardControl::AddRow(TwControl* panel, const TwString& characters, int
         key->SetEnabled(target_.GetCharFilter().IsAllowed(characters[i]));
         key->OnClick.Connect<&TwKeyboardControl::OnCharacterKey>(this);
     }
+}
+
+bool TwKeyboardControl::HasLetters() const {
+    return target_.GetCharFilter().GetCharClasses() & (Letters | HexLetters);
 }
 
 void TwKeyboardControl::AddLetters() {

@@ -13,6 +13,7 @@ class TwEdit;
 class TwKeyboardControl : public TwControl {
 public:
     TwKeyboardControl(TwControl* parent, TwEdit& target);
+    bool HasLetters() const;
 
 private:
     class Key;

@@ -32,6 +32,7 @@ TwEditTextDialog::TwEditTextDialog(TwWindow& owner, const TwTextQuestion& questi
     }
     auto* const keyboard = new TwKeyboardControl(this, *edit_);
     keyboard->layoutBorder.y = 2;
+    saveWindowSize = keyboard->HasLetters(); // or a keypad would be as wide as the last keyboard
     if (question.isMultiLine) {
         TwLayout* const column = new TwLayoutVertical(this);
         if (info) {

@@ -3,6 +3,10 @@
 #include "gui/controls/button.h"
 #include "gui/core/tests/dialog_test.h"
 #include "gui/edit/keyboard.h"
+#include "module/module.h"
+#include "platform/tests/test_folder.h"
+
+#include <cstdlib>
 
 namespace {
 
@@ -82,6 +86,25 @@ TEST_F(TextDialogs, KeysOnTheScreenType) {
     EXPECT_EQ(edit.GetText().ToUtf8(), "So. ItABc");
     click({"Enter"});
     EXPECT_EQ(accepted, "So. ItABc");
+}
+
+TEST_F(TextDialogs, KeypadsStayNarrowAfterAKeyboard) {
+    const TestFolder folder;
+    setenv("XDG_DATA_HOME", folder.path.c_str(), 1);
+    const TwModuleUser module; // windows remember their size
+    const auto getWidth = [&](const TwCharFilter& filter) {
+        const Gui::Door door(gui);
+        TwEditTextDialog dialog(window, {.filter = &filter});
+        dialog.Open([](const TwString&) {});
+        const int width = dialog.GetSize().x;
+        dialog.Close();
+        gui.events.ProcessEvents();
+        return width;
+    };
+    const int keypad = getWidth(TwCharFilter::IntegerFilter);
+    EXPECT_GT(getWidth(TwCharFilter::AllFilter), keypad);
+    EXPECT_EQ(getWidth(TwCharFilter::IntegerFilter), keypad);
+    unsetenv("XDG_DATA_HOME");
 }
 
 TEST_F(TextDialogs, NumbersGetTheirKeysOnly) {
