@@ -31,6 +31,8 @@ public:
         closeOnEscape = false;
         SetShowHelp(HelpButton);
         minimalClientSize = {700, 100};
+        constexpr int TickPeriod = 50; // milliseconds
+        SetTimer(TickPeriod);
     }
 
     void OnBypass(const TwOnItemParams<TwCaptionButton*>& params) {
@@ -103,13 +105,15 @@ void TwFrameEditor::Rebuild() { rebuild_.Post(&gui_.events, {}); }
 
 void TwFrameEditor::OnRebuild(const TwOnNotifyParams&) {
     const bool wasOpen = window_ && window_->IsOpen();
+    const TwVector2DT<int> before = wasOpen ? window_->GetSize() : TwVector2DT<int>();
     DeleteDriverWindows();
     window_.reset();
     pictures_.clear();
     const TwVector2DT<int> size = GetWindow().GetSize();
     if (!wasOpen) return;
     window_->OpenInside(hostWindow_);
-    frame_.adapter->ChangeEditorSize(size.x, size.y);
+    if (size == before || frame_.adapter->ChangeEditorSize(size.x, size.y)) return;
+    Resize({before.x, before.y}); // as large as the host's window still is
 }
 
 void TwFrameEditor::OnPump() {
@@ -143,11 +147,7 @@ bool TwFrameEditor::Attach(uint32_t window) {
     GetWindow();
     gui_.Disconnect();
     hostWindow_ = window;
-    if (gui_.Connect() && window_->OpenInside(window)) {
-        constexpr int TickPeriod = 50; // milliseconds
-        window_->SetTimer(TickPeriod);
-        return true;
-    }
+    if (gui_.Connect() && window_->OpenInside(window)) return true;
     gui_.Disconnect();
     return false;
 }
