@@ -32,14 +32,18 @@ protected:
     int CountWindows() {
         return int(std::ranges::count_if(screen.GetWindows(), [](auto* window) { return window->IsOpen(); }));
     }
-    /// And another one has the keyboard.
+    /// And another one has the keyboard, for good: window managers hand it around while windows change.
     bool PumpUntilThereAre(int windows) {
-        const bool found = WaitUntil([&] {
+        const xcb_window_t before = focus, program = ~xcb_get_setup(user.x)->resource_id_mask;
+        int settled = 0;
+        return WaitUntil([&] {
             screen.Pump();
-            return CountWindows() == windows && screen.GetActiveWindow() && user.GetFocus() != focus;
+            focus = user.GetFocus();
+            const bool isThere = CountWindows() == windows && screen.GetActiveWindow() && focus != before &&
+                                 (focus & program) == (host.GetChild() & program);
+            settled = isThere ? settled + 1 : 0;
+            return settled == 20;
         });
-        focus = user.GetFocus();
-        return found;
     }
     static TwTask<> Ask(DialogsOnScreen& test) {
         TwFileQuestion question{.saves = true, .types = {{"Presets", "vcp"}}, .folder = test.root};
@@ -49,7 +53,7 @@ protected:
 
     Host host;
     User user;
-    xcb_window_t focus = user.GetFocus();
+    xcb_window_t focus = 0;
     Gui screen{ConnectToX11};
     std::unique_ptr<TwWindow> editor;
     std::unique_ptr<TwTasks> tasks = std::make_unique<TwTasks>();
