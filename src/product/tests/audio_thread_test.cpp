@@ -14,7 +14,7 @@ class CountingProduct : public TestProduct {
 public:
     CountingProduct() : TestProduct(700) {}
     ~CountingProduct() override { loader.Stop(); }
-    int processed = 0;
+    std::atomic<int> processed = 0;
 
 private:
     void FinishBlock() override {
@@ -27,9 +27,11 @@ TEST(AudioThread, PlaysOnWhateverHappens) {
     const OwnUserData user;
     const char* const wanted = std::getenv("OMBREL_STRESS_SECONDS");
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(wanted ? std::atoi(wanted) : 3);
-    const auto goesOn = [&] { return std::chrono::steady_clock::now() < end; };
-
     CountingProduct plugin;
+    const auto goesOn = [&] { // longer where sanitizers share few cores
+        const auto now = std::chrono::steady_clock::now();
+        return now < end || (plugin.processed <= 100 && now < end + std::chrono::seconds(60));
+    };
     for (int i = 0; i < 3; ++i) {
         plugin.Randomize(TestProduct::Randomness::Full);
         plugin.presets.StoreNewPreset(TwString::FromInt32(i));
@@ -82,7 +84,7 @@ TEST(AudioThread, PlaysOnWhateverHappens) {
     }
     other.join();
     EXPECT_EQ(unexplained, 0);
-    EXPECT_GT(plugin.processed, 100);
+    EXPECT_GT(plugin.processed.load(), 100);
 }
 
 // Modulators that go while they move parameters must leave nothing behind.
