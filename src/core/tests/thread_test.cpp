@@ -283,12 +283,13 @@ TEST(TimedLocks, WaitAndCount) {
     std::thread([&] { EXPECT_EQ(mutex.Lock(5), 1u); }).join();
     mutex.Unlock();
     mutex.Unlock();
-#ifndef __SANITIZE_THREAD__ // which believes that an ended thread still holds it
     std::thread([&] { EXPECT_EQ(mutex.Lock(0), 0u); }).join(); // and ends with it
     EXPECT_EQ(mutex.Lock(), 0u);
     mutex.Unlock();
-#endif
-    std::thread([&] { EXPECT_EQ(mutex.Lock(0), 0u), mutex.Unlock(); }).join();
+    std::thread([&] {
+        EXPECT_EQ(mutex.Lock(0), 0u);
+        mutex.Unlock();
+    }).join();
 
     TwSemaphore semaphore;
     EXPECT_EQ(semaphore.Lock(0), 1u);
