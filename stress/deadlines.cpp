@@ -1,5 +1,5 @@
 // Whether each block is done in time, in small blocks with all modulators on, while states are saved and
-// loaded beside it, and a knob is dragged in an open editor.
+// loaded beside it: first without an editor, then while a knob is dragged in an open one, whose meters move.
 //
 //     deadlines stress/Ombrel.vst3 [BLOCKS [LATE]]
 //
@@ -38,6 +38,53 @@ long interruptions() {
     return usage.ru_nivcsw;
 }
 
+/// What the blocks took, in microseconds.
+struct Times {
+    std::vector<float> heard;
+    int late = 0, silent = 0, interrupted = 0;
+    double longest = 0, longestInterrupted = 0;
+
+    void print(const char* name) {
+        std::ranges::sort(heard);
+        const auto part = [&](double share) {
+            return heard.empty() ? NAN : heard[size_t(share * double(heard.size() - 1))];
+        };
+        std::printf("%s\n  median    %8.1f us\n  99.99 %%   %8.1f us\n  longest   %8.1f us, %d were late\n",
+                    name, part(0.5), part(0.9999), longest, late);
+        std::printf(
+            "  silent while settings were replaced: %d; interrupted by other programs: %d, the longest "
+            "took %.1f us\n",
+            silent, interrupted, longestInterrupted);
+    }
+};
+
+Times play(Track& track, int blocks) {
+    Times times;
+    times.heard.reserve(blocks);
+    for (int i = 0; i < blocks; ++i) {
+        if (i % 100 == 0)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1)); // else the system would do it
+        if (i % 1000 == 0) track.plugin->sendMidi({uint8_t(i % 2000 ? 0x80 : 0x90), 60, 100}, 0);
+        track.feed(kFrames);
+        const long before = interruptions();
+        const auto start = std::chrono::steady_clock::now();
+        track.process();
+        const std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - start;
+        if (interruptions() != before) {
+            ++times.interrupted;
+            times.longestInterrupted = std::max(times.longestInterrupted, time.count());
+            continue;
+        }
+        times.longest = std::max(times.longest, time.count());
+        times.late += time.count() >= kLimit;
+        if (track.peak() == 0)
+            ++times.silent;
+        else
+            times.heard.push_back(float(time.count()));
+    }
+    return times;
+}
+
 } // namespace
 
 int main(int count, char** arguments) {
@@ -59,70 +106,37 @@ int main(int count, char** arguments) {
         return 1;
     }
 
-    std::atomic<bool> playing = true;
+    std::atomic<bool> playing = true, showing = false;
     int saved = 0, loaded = 0, moved = 0;
-    if (!plugin.openEditor(kDragsKnob, [](host::HostedPlugin::Size) {})) {
-        std::fprintf(stderr, "The plug-in opens no editor.\n");
-        return 1;
-    }
+    bool opened = false;
     std::thread window([&] {
         while (playing) {
             for (int i = 0; i < 10; ++i, ++saved) plugin.saveState();
             plugin.loadState(state);
             ++loaded;
+            if (showing && !opened) opened = plugin.openEditor(kDragsKnob, [](host::HostedPlugin::Size) {});
             // The new value is there with the next block.
             for (double i = 0, before = plugin.parameter(0), now; i < 6; ++i, before = now) {
-                plugin.idleEditor();
+                if (opened) plugin.idleEditor();
                 std::this_thread::sleep_for(std::chrono::milliseconds(16));
                 now = plugin.parameter(0);
-                moved += now != before;
+                moved += opened && now != before;
             }
         }
+        if (opened) plugin.closeEditor();
     });
 
     const bool urgent = claimPriority();
-    std::vector<float> times; // microseconds
-    times.reserve(blocks);
-    int late = 0, silent = 0, interrupted = 0;
-    double longest = 0, longestInterrupted = 0;
-    for (int i = 0; i < blocks; ++i) {
-        if (i % 100 == 0)
-            std::this_thread::sleep_for(std::chrono::milliseconds(1)); // else the system would do it
-        if (i % 1000 == 0) plugin.sendMidi({uint8_t(i % 2000 ? 0x80 : 0x90), 60, 100}, 0);
-        track.feed(kFrames);
-        const long before = interruptions();
-        const auto start = std::chrono::steady_clock::now();
-        track.process();
-        const std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - start;
-        if (interruptions() != before) {
-            ++interrupted;
-            longestInterrupted = std::max(longestInterrupted, time.count());
-            continue;
-        }
-        longest = std::max(longest, time.count());
-        late += time.count() >= kLimit;
-        if (track.peak() == 0)
-            ++silent;
-        else
-            times.push_back(float(time.count()));
-    }
+    Times closed = play(track, blocks / 2);
+    showing = true;
+    Times open = play(track, blocks / 2);
     playing = false;
     window.join();
-    plugin.closeEditor();
-    if (times.empty()) return 1;
 
-    std::ranges::sort(times);
-    const auto part = [&](double share) { return times[size_t(share * double(times.size() - 1))]; };
-    std::printf(
-        "%d blocks of %d samples at %g Hz, each %.0f us long; %d states saved and %d loaded meanwhile\n",
-        blocks, kFrames, kRate, kLimit, saved, loaded);
-    std::printf("  a knob was moved %d times\n  %s an audio thread's priority\n", moved,
-                urgent ? "with" : "without");
-    std::printf("  median    %8.1f us\n  99.99 %%   %8.1f us\n  longest   %8.1f us, %d were late\n",
-                part(0.5), part(0.9999), longest, late);
-    std::printf(
-        "Silent while settings were replaced: %d. Interrupted by other programs: %d, the longest took "
-        "%.1f us.\n",
-        silent, interrupted, longestInterrupted);
-    return late > lateAllowed || moved == 0;
+    std::printf("%d blocks of %d samples at %g Hz, each %.0f us long, %s an audio thread's priority\n",
+                blocks, kFrames, kRate, kLimit, urgent ? "with" : "without");
+    std::printf("%d states saved and %d loaded meanwhile, a knob moved %d times\n", saved, loaded, moved);
+    closed.print("without an editor");
+    open.print("with an open editor");
+    return closed.late + open.late > lateAllowed || moved == 0;
 }

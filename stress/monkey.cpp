@@ -18,13 +18,15 @@ Monkey::Monkey(TwMemoryDisplay& display, uint32_t seed) : display_(display), ran
 
 void Monkey::Play() {
     PassTime();
-    for (int i = 1 + random_() % 4; i > 0 && display_.GetWindowCount() > 0; --i) {
+    if (reading_ > 0 && display_.GetWindowCount() > 1) return void(--reading_);
+    for (int i = 1 + random_() % 10; i > 0 && display_.GetWindowCount() > 0; --i) {
         window_ = std::min(window_, display_.GetWindowCount() - 1);
         if (buttons_ == 0) // mostly it is the newest one that wants something
             window_ = Chance(3) ? random_() % display_.GetWindowCount() : display_.GetWindowCount() - 1;
         const uint32_t kind = random_() % 100;
         kind < 80 ? UseMouse() : kind < 97 ? UseKeys() : UseDesktop();
     }
+    if (Chance(10)) reading_ = random_() % 30;
 }
 
 void Monkey::Look() {
@@ -119,8 +121,9 @@ void Monkey::UseDesktop() {
         break;
     case 3: display_.SetVisible(!window.visible, window_); break;
     case 4:
+        if (isEditor) break; // that is up to the host
         display_.Place(
-            {rect.left, rect.top, rect.left + int(random_() % 2000), rect.top + int(random_() % 1500)},
+            {rect.left, rect.top, rect.left + int(random_() % 1200), rect.top + int(random_() % 1000)},
             window_);
         break;
     case 5: display_.DropFiles(files_, place_.x, place_.y, window_); break;

@@ -35,6 +35,7 @@ private:
     TwMemoryDisplay& display_;
     Random random_;
     TwStringList files_; // to drop
+    int reading_ = 0;    // so long it leaves alone what it has opened
     int window_ = 0;     // where it is
     TwVector2DT<int> place_;
     uint8_t buttons_ = 0, keys_ = 0;
