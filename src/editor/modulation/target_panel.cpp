@@ -218,7 +218,7 @@ double TargetPanel::Get(Edit::Field field) const {
 
 void TargetPanel::Set(Edit::Field field, double value) {
     edit_.Set(copy_.revision, selected_, field, value);
-    Refresh();
+    if (steps_) Refresh(); // else a control corrects its value while they are made
 }
 
 void TargetPanel::SetBank(int target, int bank, float value) {

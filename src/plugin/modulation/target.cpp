@@ -45,7 +45,8 @@ void TwModulationTarget::Store(const TwStoreContext& context, const TwParameterT
         parameter = parameters.FindParameterIndex(parameterName);
         if (parameterName.IsEmpty()) enabled = false; // or it would move the first parameter there is
         for (int i = 0; i < 3; ++i) range[i] = std::clamp(range[i], 0.0, 1.0);
-        rangeMode = static_cast<TwRangeMode>(mode);
+        rangeMode =
+            static_cast<TwRangeMode>(std::clamp(mode, 0, static_cast<int32_t>(TwRangeMode::Interval)));
     }
 
     if (context.saving || context.item->GetSubItem("Shape")) {

@@ -63,6 +63,12 @@ TEST_F(MultiParameterWindows, TheSelectedTargetIsEdited) {
     EXPECT_EQ(display.GetWindowCount(), 3) << "a box says that one has to stay";
 }
 
+TEST_F(MultiParameterWindows, OpensWithValuesThatItHasToCorrect) {
+    parameter.targets[0].rangeMode = TwRangeMode(9);
+    MultiParameterWindow other(window, plugin, 1, {});
+    EXPECT_EQ(parameter.targets[0].rangeMode, TwRangeMode::Interval);
+}
+
 TEST_F(MultiParameterWindows, BanksHaveAColumnEach) {
     parameter.mode = TwMultiParameter::Banks;
     parameter.bankCount = 3;

@@ -190,11 +190,13 @@ TEST(ModulatorStore, DamageCostsOnlyWhatIsDamaged) {
     signal.AddSubItem("CustomSample")->text = "0123456789";
     state.GetSubItem("LFO0")->SetAttribute("PhaseSyncGroup", "9");
     state.GetSubItem("LFO0")->SetAttribute("Frequency", "1e999");
+    state.GetSubItem("LFO0")->GetSubItem("Parameter")->SetAttribute("FullRange", "9");
     state.GetSubItem("LFO0")->GetSubItem("Pitch")->SetAttribute("Accuracy", "-1e300");
     Rig other;
     other.Start(2, TwLFO::Normal);
     EXPECT_FALSE(TwLFO::StoreAll({false, &state}, other.modulators, true));
     EXPECT_EQ(other.modulators[0].targets[0].parameter, 5);
+    EXPECT_EQ(other.modulators[0].targets[0].rangeMode, TwRangeMode::Interval);
     EXPECT_EQ(other.modulators[0].parameters[Parameter::Frequency].value, 0.1);
     EXPECT_EQ(other.modulators[0].parameters[Parameter::PitchAccuracy].value, 0.0);
     EXPECT_EQ(other.modulators[1].mode, TwLFO::Random);
