@@ -132,14 +132,9 @@ void BankPage::BuildColumns() {
     container.DeleteLayouts();
     values_.clear();
     new TwLayoutHorizontal(&container);
-    std::vector<int> widths; // of the longest texts, which are those of the ends
-    for (const TwTargetCopy& target : targets_.GetTargets().targets) {
-        int& width = widths.emplace_back();
-        for (const double end : {0.0, 1.0}) {
-            const TwString text = frame_.GetParameterValueNameFrom01(target.parameter, end);
-            width = std::max(width, MeasureWidth(*this, *TextContent(text)));
-        }
-    }
+    std::vector<int> widths; // by target
+    for (const TwTargetCopy& target : targets_.GetTargets().targets)
+        widths.push_back(MeasureWidth(*this, frame_, target.parameter));
     for (int bank = 0; bank < parameter_.bankCount; ++bank) AddColumn(bank, widths);
     scroller_->Actualise();
 }

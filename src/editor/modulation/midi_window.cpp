@@ -95,8 +95,7 @@ void MIDIWindow::ShowSelected() {
         const TwMIDIAssignment& selected = section->GetSelected();
         section->parameter->SetContent(TextContent(Row::GetParameterName(frame_, selected)));
         for (TwControlValue* const slider : section->sliders)
-            MakeRoomForTexts(*slider, {frame_.GetParameterValueNameFrom01(selected.parameter, 0),
-                                       frame_.GetParameterValueNameFrom01(selected.parameter, 1)});
+            MakeRoomForParameter(*slider, frame_, selected.parameter);
     }
     for (TwControlValue* const value : values_) value->Actualise();
     const bool isInterval = GetController().rangeMode == int(TwRangeMode::Interval);

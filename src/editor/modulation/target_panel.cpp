@@ -251,10 +251,8 @@ void TargetPanel::ShowSelected() {
     values_[Edit::MaxValue]->SetEnabled(isFree && isInterval);
     values_[Edit::Range]->SetEnabled(isFree && !isInterval);
     rangeMode_->Actualise();
-    TwAudioPlugin& plugin = driver_.GetPlugin();
     for (TwControlValue* const value : values_) {
-        MakeRoomForTexts(*value, {plugin.GetParameterValueNameFrom01(target.parameter, 0),
-                                  plugin.GetParameterValueNameFrom01(target.parameter, 1)});
+        MakeRoomForParameter(*value, driver_.GetPlugin(), target.parameter);
         value->Actualise();
     }
     invert_->Invalidate();

@@ -3,6 +3,7 @@
 #include "gui/core/style.h"
 #include "gui/core/styled_drawer.h"
 #include "gui/values/value_control.h"
+#include "plugin/parameter_table.h"
 
 #include <algorithm>
 #include <utility>
@@ -14,20 +15,24 @@ int MeasureWidth(const TwControl& control, const TwContentData& content) {
     return (GetNaturalSize(content, drawer).x * Unit + scaled - 1) / scaled; // none of it is lost
 }
 
-static void Widen(TwControlValue& slider, const TwContentData& content) {
-    slider.valueWidth = std::max(slider.valueWidth, MeasureWidth(slider, content));
+int MeasureWidth(const TwControl& control, TwParameterTable& parameters, int index) {
+    const auto measure = [&](double end) {
+        return MeasureWidth(control, *TextContent(parameters.GetParameterValueNameFrom01(index, end)));
+    };
+    return std::max(measure(0), measure(1));
 }
 
 void MakeRoomForValue(TwControlValue& slider) {
     constexpr int LeastBar = 24;
-    for (const double end : {0.0, 1.0}) Widen(slider, *slider.GetValue()->GetContentAt(end));
+    for (const double end : {0.0, 1.0})
+        slider.valueWidth =
+            std::max(slider.valueWidth, MeasureWidth(slider, *slider.GetValue()->GetContentAt(end)));
     slider.minimalClientSize.x = slider.valueWidth + LeastBar;
 }
 
-void MakeRoomForTexts(TwControlValue& slider, std::initializer_list<TwString> texts) {
-    const int before = std::exchange(slider.valueWidth, 0);
-    for (const TwString& text : texts) Widen(slider, *TextContent(text));
-    if (slider.valueWidth != before) slider.Invalidate();
+void MakeRoomForParameter(TwControlValue& slider, TwParameterTable& parameters, int index) {
+    const int width = MeasureWidth(slider, parameters, index);
+    if (std::exchange(slider.valueWidth, width) != width) slider.Invalidate();
 }
 
 void AlignSliders(std::span<TwControlValue* const> sliders) {
