@@ -101,9 +101,7 @@ void MIDIWindow::ShowSelected() {
     const bool isInterval = GetController().rangeMode == int(TwRangeMode::Interval);
     maxValue_->SetEnabled(isInterval);
     depth_->SetEnabled(!isInterval);
-    for (const Switched& each : switched_)
-        if (const bool on = *each.on; std::exchange(each.panel->passesEnabled, on) != on)
-            each.panel->Relayout();
+    for (const Switched& each : switched_) SetContentsEnabled(*each.panel, *each.on);
     Invalidate();
 }
 

@@ -117,9 +117,7 @@ void ModulatorPages::Actualise() {
 }
 
 void ModulatorPages::ShowSwitches() {
-    for (const Switched& each : switched_)
-        if (const bool on = each.isOn(); std::exchange(each.panel->passesEnabled, on) != on)
-            each.panel->Relayout();
+    for (const Switched& each : switched_) SetContentsEnabled(*each.panel, each.isOn());
     for (TwControl* const control : free_) control->SetEnabled(!modulator_.sync.enabled);
     for (TwControl* const control : gated_) control->SetEnabled(modulator_.envelopeMode == TwLFO::Audio);
 }

@@ -2,6 +2,7 @@
 
 #include "editor/modulation/parameter_selector.h"
 #include "editor/parameters/slider_room.h"
+#include "editor/signal/setting_rows.h"
 #include "editor/signal/step_sequencer_editor.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
@@ -258,7 +259,7 @@ void TargetPanel::ShowSelected() {
     invert_->Invalidate();
     useFirstRange_->Invalidate();
     shape_->SetEnvelope(&target.shape);
-    if (std::exchange(shape_->passesEnabled, target.shapeEnabled) != target.shapeEnabled) shape_->Relayout();
+    SetContentsEnabled(*shape_, target.shapeEnabled);
     shape_->Invalidate();
 }
 

@@ -116,12 +116,9 @@ void TwSignalGeneratorEditorAdvanced::AddTransform(Transform& transform, const c
 
 void TwSignalGeneratorEditorAdvanced::Actualise() {
     for (TwControlValue* value : values_) value->Actualise();
-    const auto pass = [](TwControl& control, bool isEnabled) {
-        if (std::exchange(control.passesEnabled, isEnabled) != isEnabled) control.Relayout();
-    };
-    pass(*customSample_, generator_.Read(generator_.customSampleEnabled));
+    SetContentsEnabled(*customSample_, generator_.Read(generator_.customSampleEnabled));
     for (const Transform& transform : transforms_) {
-        pass(*transform.editor, generator_.Read(generator_.*transform.isEnabled));
+        SetContentsEnabled(*transform.editor, generator_.Read(generator_.*transform.isEnabled));
         const TwEnvelope curve = generator_.Read(generator_.*transform.curve);
         transform.editor->SetEnvelope(&curve);
     }

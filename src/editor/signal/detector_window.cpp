@@ -151,16 +151,13 @@ void TwDynamicsProcessorAdvancedSettings::AddEqualizer() {
 }
 
 void TwDynamicsProcessorAdvancedSettings::Actualise() {
-    const auto pass = [](TwControl& control, bool isEnabled) {
-        if (std::exchange(control.passesEnabled, isEnabled) != isEnabled) control.Relayout();
-    };
     for (const Stage& stage : stages_) {
         stage.modeSwitcher->Actualise();
-        pass(*stage.editor, Read(stage.mode) >= Processor::Custom);
+        SetContentsEnabled(*stage.editor, Read(stage.mode) >= Processor::Custom);
         const TwEnvelope shape = Read(stage.shape);
         stage.editor->SetEnvelope(&shape);
     }
-    pass(*equalizer_, Read(sideChain_.equalizerEnabled));
+    SetContentsEnabled(*equalizer_, Read(sideChain_.equalizerEnabled));
     Invalidate(); // switches and bands
 }
 

@@ -34,3 +34,7 @@ TwControlValue* AddValueRow(TwControl* parent, TwValueControlKind kind, const Va
 }
 
 TwContent MakeLabel(const char* text) { return TextContent(Translate(TwString::Literal(text))); }
+
+void SetContentsEnabled(TwControl& panel, bool enabled) {
+    if (std::exchange(panel.passesEnabled, enabled) != enabled) panel.Relayout();
+}

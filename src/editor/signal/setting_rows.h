@@ -63,3 +63,6 @@ void AddSettingRows(TwControl* parent, TwValueControlKind kind, const SettingRow
 
 /// A translated text in one line.
 TwContent MakeLabel(const char* text);
+
+/// For panels with a switch: the panel itself stays as it is.
+void SetContentsEnabled(TwControl& panel, bool enabled);
