@@ -63,7 +63,10 @@ TargetPanel::TargetPanel(TwControl* parent, const TwString& name, TwModulationDr
             : Translate("<name>Parameter</name> defines target parameter being controlled. The set contains "
                         "all automatable parameters."));
     parameter_->onClick = [this] { Choose(); };
-    AddControlWithLabel(this, TextContent(Translate("Parameter")), parameter_);
+    TwStatic* const label = AddControlWithLabel(this, TextContent(Translate("Parameter")), parameter_);
+    // As wide as the longest label of the page below it.
+    const char* const longest = kind == TwValueControlKind::Tracker ? "Maximal value" : "Range mode";
+    label->minimalClientSize.x = MeasureWidth(*label, *TextContent(Translate(TwString::Literal(longest))));
 
     pages_ = new TwLayoutSwitch(this);
     mapping_ = new TwContainer(this, "Normal");
