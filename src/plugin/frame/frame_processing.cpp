@@ -106,14 +106,10 @@ bool Frame::ApplyGainCorrection(double factor) {
 }
 
 void Frame::ComputeOutputGainByAGC(const std::function<void()>& wait) {
-    constexpr int Waits = 40;
-    if (gainCompensation) {
+    if (gainCompensation)
         ApplyGainCorrection(GetGainCorrection());
-        return;
-    }
-    const TwGainMeasurement measurement(*this);
-    for (int i = 0; i < Waits; ++i) wait();
-    ApplyGainCorrection(GetGainCorrection());
+    else
+        TwGainMeasurement(*this).CorrectGain(wait);
 }
 
 // --- MIDI --------------------------------------------------------------------------------------------------

@@ -198,12 +198,10 @@ void TwMultiParameter::MoveBank(int from, int to) {
 }
 
 void TwMultiParameter::EqualizeBanks(const std::function<void()>& wait) {
-    constexpr int WaitsPerBank = 40;
-    const TwGainMeasurement measurement(plugin_);
+    TwGainMeasurement measurement(plugin_);
     for (int bank = 0; bank < bankCount; ++bank) {
         LoadBank(bank);
-        for (int i = 0; i < WaitsPerBank; ++i) wait();
-        if (const double gain = plugin_.GetGainCorrection(); gain > 0.0) plugin_.ApplyGainCorrection(gain);
+        measurement.CorrectGain(wait);
         SaveBank(bank);
     }
 }
