@@ -1,6 +1,6 @@
 #include "dsp/analysis/real_fft.h"
 
-#include "platform/lock.h"
+#include "core/sync.h"
 
 #include <bit>
 #include <new>
@@ -8,9 +8,9 @@
 /// The factors take as long as dozens of transforms to compute, and each plug-in has many transforms of few
 /// lengths.
 static std::shared_ptr<const FftRealSpec> GetSpec(int order) {
-    static platform::Lock lock;
+    static TwLock lock;
     static std::weak_ptr<const FftRealSpec> shared[33];
-    const platform::LockGuard guard(lock);
+    const TwLockGuard guard(lock);
     std::shared_ptr<const FftRealSpec> spec = shared[order].lock();
     if (!spec) {
         FftRealSpec* made = nullptr;
