@@ -3,6 +3,7 @@
 #include "core/thread.h"
 #include "editor/modulation/target_panel.h"
 #include "editor/parameters/slider_room.h"
+#include "editor/signal/setting_rows.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
 #include "gui/controls/color_box.h"
@@ -38,7 +39,7 @@ BankPage::BankPage(TargetPanel& targets, TwAudioEffectPluginToAudioPluginAdapter
     : TwContainer(&targets, "Bank"), targets_(targets), frame_(frame), parameter_(parameter),
       randomizeBank_(std::move(randomizeBank)) {
     targets.AddPage(this);
-    interpolate_ = new TwCheckBox(this, "Interpolate", TextContent(Translate("Interpolate values")),
+    interpolate_ = new TwCheckBox(this, "Interpolate", MakeLabel("Interpolate values"),
                                   &targets.fields[TwDriverEdit::Interpolate]);
     interpolate_->SetHelpText(Translate(
         "<name>Interpolate values</name> controls if the parameter value will be interpolated between banks "
@@ -75,7 +76,7 @@ void BankPage::AddTools(TwPanel& panel) {
         "<name>Number of banks</name> controls the number of settings the multiparameter stores for all "
         "parameters. They are spread evenly over its way from 0% to 100%."));
     count_->OnNotify.Connect<&BankPage::OnCountChanged>(this);
-    AddControlWithLabel(&panel, TextContent(Translate("Number of banks")), count_);
+    AddControlWithLabel(&panel, MakeLabel("Number of banks"), count_);
 
     auto* const row = new TwLayoutTop(&panel);
     const auto add = [&](const char* name, TwContent content, const char* help, std::function<void()> click) {
@@ -96,7 +97,7 @@ void BankPage::AddTools(TwPanel& panel) {
         "<name><img icon=down> Sort banks button</name> reorders the banks so that values of selected "
         "parameters are decreasing.",
         [sort] { sort(true); });
-    add("Reverse", TextContent(Translate("Reverse")),
+    add("Reverse", MakeLabel("Reverse"),
         "<name>Reverse button</name> reverses the order of banks, so that the first bank contains values of "
         "the previously last one and vice versa.",
         [this] {
@@ -104,7 +105,7 @@ void BankPage::AddTools(TwPanel& panel) {
             targets_.Refresh();
         });
     if (frame_.ApplyGainCorrection(1.0)) // there is a parameter that it could set
-        add("Auto-gain", TextContent(Translate("Auto-gain")),
+        add("Auto-gain", MakeLabel("Auto-gain"),
             "<name>Auto-gain button</name> automatically sets up main plugin gain to ensure all banks "
             "provide similar output loudness. The main gain has to be among the parameters, and the host has "
             "to play. It takes four seconds for each bank.",

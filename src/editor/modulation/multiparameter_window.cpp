@@ -3,6 +3,7 @@
 #include "core/formatter.h"
 #include "editor/modulation/bank_page.h"
 #include "editor/modulation/target_panel.h"
+#include "editor/signal/setting_rows.h"
 #include "gui/controls/button.h"
 #include "gui/controls/scroller.h"
 #include "gui/core/caption_button.h"
@@ -66,7 +67,7 @@ void MultiParameterWindow::AddGlobal() {
     auto* const grid = new TwLayoutGrid(global, 4);
     const auto add = [&](const char* label, TwControl* control, const char* help) {
         control->SetHelpText(Translate(TwString::Literal(help)));
-        AddControlWithLabel(global, TextContent(Translate(TwString::Literal(label))), control);
+        AddControlWithLabel(global, MakeLabel(label), control);
     };
     name_ = new TwEdit(global, "Name", Read(parameter_.name));
     name_->OnNotify.Connect<&MultiParameterWindow::OnNameChanged>(this);
@@ -115,8 +116,7 @@ void MultiParameterWindow::AddGlobal() {
     globals_ = {mode, valueMode, tracker};
 
     const auto addButton = [&](const char* name, const char* text, void (MultiParameterWindow::*action)()) {
-        auto* const button =
-            new TwButton(global, TwString::Literal(name), TextContent(Translate(TwString::Literal(text))));
+        auto* const button = new TwButton(global, TwString::Literal(name), MakeLabel(text));
         button->onClick = [this, action] { (this->*action)(); };
         grid->AppendControl(button);
         grid->SetColumnSpan(button, 2);

@@ -63,10 +63,10 @@ TargetPanel::TargetPanel(TwControl* parent, const TwString& name, TwModulationDr
             : Translate("<name>Parameter</name> defines target parameter being controlled. The set contains "
                         "all automatable parameters."));
     parameter_->onClick = [this] { Choose(); };
-    TwStatic* const label = AddControlWithLabel(this, TextContent(Translate("Parameter")), parameter_);
+    TwStatic* const label = AddControlWithLabel(this, MakeLabel("Parameter"), parameter_);
     // As wide as the longest label of the page below it.
     const char* const longest = kind == TwValueControlKind::Tracker ? "Maximal value" : "Range mode";
-    label->minimalClientSize.x = MeasureWidth(*label, *TextContent(Translate(TwString::Literal(longest))));
+    label->minimalClientSize.x = MeasureWidth(*label, *MakeLabel(longest));
 
     pages_ = new TwLayoutSwitch(this);
     mapping_ = new TwContainer(this, "Normal");
@@ -141,8 +141,7 @@ TwControlValue* TargetPanel::AddValue(Edit::Field field, TwValueControlKind kind
     }
     value->SetIncrements(0.001, 0.01);
     TwControlValue* const control =
-        CreateValueControl(mapping_, kind, TextContent(Translate(TwString::Literal(label))),
-                           TwString::Literal(name), std::move(value));
+        CreateValueControl(mapping_, kind, MakeLabel(label), TwString::Literal(name), std::move(value));
     control->SetHelpText(Translate(TwString::Literal(help)));
     return control;
 }
@@ -159,7 +158,7 @@ void TargetPanel::AddMapping(TwValueControlKind kind) {
         "the range smaller.<p><value>Up only</value> and <value>Down only</value> begin at "
         "<reference>Value</reference>.<p><value>Interval</value> goes from <reference>Value</reference> to "
         "<reference>Maximal value</reference>."));
-    AddControlWithLabel(mapping_, TextContent(Translate("Range mode")), rangeMode_);
+    AddControlWithLabel(mapping_, MakeLabel("Range mode"), rangeMode_);
 
     if (kind != TwValueControlKind::Tracker) new TwLayoutGrid(mapping_, 6);
     values_[Edit::Value] = AddValue(Edit::Value, kind, "Value", "Value",
@@ -174,8 +173,7 @@ void TargetPanel::AddMapping(TwValueControlKind kind) {
 
     auto* const boxes = new TwLayoutTop(mapping_);
     const auto addBox = [&](const char* name, const char* text, Edit::Field field, const char* help) {
-        auto* const box = new TwCheckBox(mapping_, TwString::Literal(name),
-                                         TextContent(Translate(TwString::Literal(text))), &fields[field]);
+        auto* const box = new TwCheckBox(mapping_, TwString::Literal(name), MakeLabel(text), &fields[field]);
         box->SetHelpText(Translate(TwString::Literal(help)));
         boxes->AppendControl(box);
         return box;
