@@ -134,16 +134,16 @@ void TwSignalGenerator::SetSample(TwAudioSample sample) {
 void TwSignalGenerator::AnalyzeSample() {
     const std::shared_ptr<const TwAudioSample> sample = GetSample();
     const double position = Read(samplePosition);
-    std::shared_ptr<const TwAudioSample> found;
-    const auto finish = [&](TwString text, std::unique_ptr<Spectrum> spectrum) {
+    const auto finish = [&](TwString text, std::shared_ptr<const TwAudioSample> analysis = nullptr,
+                            std::unique_ptr<Spectrum> spectrum = nullptr) {
         TwLockGuard guard(lock);
         if (sample != sample_) return; // whoever has brought another one looks at that
         std::swap(sampleAnalysisText_, text);
-        if (found) sampleAnalysis_.swap(found);
+        if (analysis) sampleAnalysis_.swap(analysis);
         sampleSpectrum_.swap(spectrum);
     };
     const int total = sample ? sample->GetLength() : 0;
-    if (total < PeriodLength) return finish(Translate("Sample not loaded or too short."), nullptr);
+    if (total < PeriodLength) return finish(Translate("Sample not loaded or too short."));
 
     const double rate = sample->sampleRate;
     const int start =
@@ -156,7 +156,7 @@ void TwSignalGenerator::AnalyzeSample() {
     detector->Process(
         samples, std::max(static_cast<int>(std::min(std::floor(rate + 0.5), length * 1.0)), PeriodLength));
     const double pitch = detector->GetPitch();
-    if (!(pitch > 10.0)) return finish(Translate("Unable to detect sample pitch."), nullptr);
+    if (!(pitch > 10.0)) return finish(Translate("Unable to detect sample pitch."));
 
     // From one upward crossing of zero to the first one that is a period or more away.
     int begin = FindUpwardCrossing(samples, 0, PeriodLength, length);
@@ -170,11 +170,10 @@ void TwSignalGenerator::AnalyzeSample() {
     float* period = analysis->GetChannel(0);
     std::copy_n(samples + begin + 1, std::clamp(length - begin - 1, 0, periodLength), period);
     ResampleInPlace(period, periodLength, PeriodLength);
-    found = analysis;
     finish(Format(Translate(
                       "Sample analyzed successfuly.\nDetected pitch {0}Hz, length of a period {1} samples"),
                   pitch, periodLength),
-           std::make_unique<Spectrum>(Analyze(period)));
+           analysis, std::make_unique<Spectrum>(Analyze(period)));
 }
 
 void TwSignalGenerator::GenerateHarmonics() {
