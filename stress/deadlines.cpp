@@ -3,9 +3,9 @@
 //
 //     deadlines stress/Ombrel.vst3 [BLOCKS [LATE]]
 //
-// Fails when more than LATE blocks, by default none, take longer than they sound. Whoever may not give
-// threads the priority of audio threads needs a processor that has nothing else to do. Blocks during which
-// the system gave the core to somebody else are counted apart.
+// Fails when more than LATE blocks, by default none, take longer than they sound, and when all are silent.
+// Whoever may not give threads the priority of audio threads needs a processor that has nothing else to do.
+// Blocks during which the system gave the core to somebody else are counted apart.
 
 #include "monkey_plugin.h"
 #include "settings.h"
@@ -138,5 +138,5 @@ int main(int count, char** arguments) {
     std::printf("%d states saved and %d loaded meanwhile, a knob moved %d times\n", saved, loaded, moved);
     closed.print("without an editor");
     open.print("with an open editor");
-    return closed.late + open.late > lateAllowed || moved == 0;
+    return closed.late + open.late > lateAllowed || moved == 0 || closed.heard.empty() || open.heard.empty();
 }
