@@ -96,8 +96,9 @@ MainMenu::MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffec
     };
     using Plugin = TwTarnwellAudioEffectPlugin;
     add(Translate("Step sequencer"), [](TwWindow& owner, Plugin& plugin) {
+        const TwSignalGenerator& generator = plugin.modulators[0].generator;
         return std::make_unique<TwStepSequencerEditor>(owner, "StepSequencerEditor",
-                                                       plugin.modulators[0].generator);
+                                                       generator.Read<TwSignalGeneratorSettings>(generator));
     });
     add(Translate("Advanced shape"), [](TwWindow& owner, Plugin& plugin) {
         return std::make_unique<TwSignalGeneratorEditorAdvanced>(owner, plugin.modulators[0].generator);
