@@ -26,6 +26,13 @@ public:
     std::string path;
 };
 
+/// Keeps the tests away from the user's own presets and preferences.
+struct OwnUserData {
+    OwnUserData() { setenv("XDG_DATA_HOME", folder.path.c_str(), 1); }
+    ~OwnUserData() { unsetenv("XDG_DATA_HOME"); }
+    TestFolder folder;
+};
+
 inline void writeTestFile(const std::string& path, const std::string& content) {
     std::ofstream(path, std::ios::binary) << content;
 }

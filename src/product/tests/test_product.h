@@ -85,10 +85,3 @@ inline float Peak(const std::vector<float>& samples) {
     for (const float sample : samples) peak = std::fmax(peak, std::fabs(sample));
     return peak;
 }
-
-/// Keeps the tests away from the user's own presets and preferences.
-struct OwnUserData {
-    OwnUserData() { setenv("XDG_DATA_HOME", folder.path.c_str(), 1); }
-    ~OwnUserData() { unsetenv("XDG_DATA_HOME"); }
-    TestFolder folder;
-};

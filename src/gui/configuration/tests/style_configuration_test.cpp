@@ -13,14 +13,11 @@ namespace {
 class StyleConfiguration : public DialogTest {
 protected:
     StyleConfiguration() {
-        setenv("XDG_DATA_HOME", folder.path.c_str(), 1);
-        module.emplace();
         OpenWindow();
         const Gui::Door door(gui);
         chooser.emplace(window, style);
         chooser->Show();
     }
-    ~StyleConfiguration() override { unsetenv("XDG_DATA_HOME"); }
 
     void Click(const char* button) {
         const Gui::Door door(gui);
@@ -34,8 +31,9 @@ protected:
         button.Notify();
     }
 
-    TestFolder folder, definitions;
-    std::optional<TwModuleUser> module;
+    OwnUserData user;
+    TestFolder definitions;
+    TwModuleUser module;
     std::optional<TwBaseStyleConfiguration> chooser;
 };
 

@@ -3,7 +3,6 @@
 #include "module/module.h"
 #include "platform/tests/test_folder.h"
 
-#include <cstdlib>
 #include <optional>
 
 namespace {
@@ -26,17 +25,10 @@ protected:
     };
 
     WindowFrames() {
-        setenv("XDG_DATA_HOME", folder.path.c_str(), 1);
-        module.emplace();
         gui.Connect();
         window.OpenInside(1);
         Open();
         first = GetPlace();
-    }
-    ~WindowFrames() override {
-        dialog.reset();
-        module.reset();
-        unsetenv("XDG_DATA_HOME");
     }
 
     void Open() {
@@ -63,8 +55,8 @@ protected:
     }
     TwRect GetPlace() { return display.GetWindow(1).request.rect; }
 
-    TestFolder folder;
-    std::optional<TwModuleUser> module;
+    OwnUserData user;
+    TwModuleUser module;
     std::optional<Dialog> dialog;
     TwRect first;
 };

@@ -1,25 +1,19 @@
 #include "gui/core/panels.h"
-#include "gui/core/tests/test_window.h"
+#include "gui/core/tests/dialog_test.h"
 
 namespace {
 
 /// The editor's window with another one beside it, in which clicks are counted.
-class Windows : public TestWindow {
+class Windows : public DialogTest {
 protected:
     Windows() {
-        window.minimalClientSize = {200, 200};
         auto* const panel = new TwPanel(&tool);
         panel->minimalClientSize = {100, 100};
         tool.SetClientControl(panel);
         panel->OnClick.Connect<&Windows::Clicks::Count>(&clicks);
-        Open();
+        OpenWindow();
         const Gui::Door door(gui);
         tool.ShowWindow();
-    }
-    void Open() {
-        const Gui::Door door(gui);
-        gui.Connect();
-        window.OpenInside(1);
     }
     int ClickTool() {
         display.time += 1000;
@@ -62,14 +56,14 @@ TEST_F(Windows, ComeBackWithTheirOwner) {
         gui.Disconnect(); // the host closes the editor
     }
     EXPECT_FALSE(tool.IsOpen());
-    Open();
+    OpenWindow();
     EXPECT_TRUE(tool.IsOpen());
     EXPECT_FALSE(question.IsOpen() || isAnswered) << "nobody waits for the answer any more";
 
     tool.Cancel(); // the user closes it
     gui.Pump();
     gui.Disconnect();
-    Open();
+    OpenWindow();
     EXPECT_FALSE(tool.IsOpen());
 }
 

@@ -6,8 +6,6 @@
 #include "module/module.h"
 #include "platform/tests/test_folder.h"
 
-#include <cstdlib>
-
 namespace {
 
 class TextDialogs : public DialogTest {
@@ -89,8 +87,7 @@ TEST_F(TextDialogs, KeysOnTheScreenType) {
 }
 
 TEST_F(TextDialogs, KeypadsStayNarrowAfterAKeyboard) {
-    const TestFolder folder;
-    setenv("XDG_DATA_HOME", folder.path.c_str(), 1);
+    const OwnUserData user;
     const TwModuleUser module; // windows remember their size
     const auto getWidth = [&](const TwCharFilter& filter) {
         const Gui::Door door(gui);
@@ -104,7 +101,6 @@ TEST_F(TextDialogs, KeypadsStayNarrowAfterAKeyboard) {
     const int keypad = getWidth(TwCharFilter::IntegerFilter);
     EXPECT_GT(getWidth(TwCharFilter::AllFilter), keypad);
     EXPECT_EQ(getWidth(TwCharFilter::IntegerFilter), keypad);
-    unsetenv("XDG_DATA_HOME");
 }
 
 TEST_F(TextDialogs, NumbersGetTheirKeysOnly) {

@@ -2,17 +2,15 @@
 
 #include "core/file.h"
 #include "io/memory_stream.h"
+#include "platform/tests/test_folder.h"
 
-#include <cstdlib>
-#include <filesystem>
 #include <gtest/gtest.h>
 
 namespace {
 
 TEST(DocumentationFiles, PicturesGetNamesOfTheirOwn) {
-    char pattern[] = "/tmp/pictures-XXXXXX";
-    ASSERT_TRUE(mkdtemp(pattern));
-    const TwString folder = TwString::FromUtf8(pattern);
+    const TestFolder files;
+    const TwString folder = TwString::FromUtf8(files.path);
     TwBitmap window({20, 20}, true);
     window.Pixels().Row(6)[5] = {1, 2, 3, 9};
     TwDocumentationPictures pictures(folder);
@@ -30,7 +28,6 @@ TEST(DocumentationFiles, PicturesGetNamesOfTheirOwn) {
     EXPECT_EQ(part.GetHeight(), 2);
     EXPECT_EQ(part.Source().Row(0)[0], (TwColor{1, 2, 3, 255}));
     EXPECT_EQ(pictures.Save({}, {0, 0, 3, 3}, "x").ToUtf8(), "");
-    std::filesystem::remove_all(pattern);
 }
 
 } // namespace

@@ -16,11 +16,7 @@ namespace {
 
 class PresetWindows : public DialogTest {
 protected:
-    PresetWindows() {
-        setenv("XDG_DATA_HOME", folder.path.c_str(), 1);
-        OpenWindow();
-    }
-    ~PresetWindows() override { unsetenv("XDG_DATA_HOME"); }
+    PresetWindows() { OpenWindow(); }
 
     /// Handlers run when the door closes.
     template<class Action> void Do(const Action& action) {
@@ -71,7 +67,7 @@ protected:
         });
     }
 
-    TestFolder folder;
+    OwnUserData user;
     Thing thing;
 };
 
@@ -167,7 +163,7 @@ TEST_F(PresetWindows, FoldersTravelThroughFiles) {
     TwPresetWindow presets(window, thing.presets);
     Open(presets);
     auto& folders = Find<TwTreeControl>(presets, "tree");
-    const std::string file = folder.path + "/mine";
+    const std::string file = user.folder / "mine";
 
     Click(folders, "export");
     EXPECT_EQ(GetTitle(), "Export preset directory");
