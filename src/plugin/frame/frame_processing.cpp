@@ -1,6 +1,6 @@
 #include "core/exception.h"
 #include "plugin/frame/frame.h"
-#include "plugin/gain_measurement.h"
+#include "plugin/modulation/gain_measurement.h"
 
 #include <algorithm>
 #include <cmath>
@@ -109,7 +109,7 @@ void Frame::ComputeOutputGainByAGC(const std::function<void()>& wait) {
     if (gainCompensation)
         ApplyGainCorrection(GetGainCorrection());
     else
-        TwGainMeasurement(*this).CorrectGain(wait);
+        TwGainMeasurement(modulation_).CorrectGain(wait);
 }
 
 // --- MIDI --------------------------------------------------------------------------------------------------

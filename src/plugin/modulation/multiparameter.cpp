@@ -1,6 +1,6 @@
 #include "plugin/modulation/multiparameter.h"
 
-#include "plugin/gain_measurement.h"
+#include "plugin/modulation/gain_measurement.h"
 #include "plugin/parameter_creation.h"
 
 #include <algorithm>
@@ -198,7 +198,7 @@ void TwMultiParameter::MoveBank(int from, int to) {
 }
 
 void TwMultiParameter::EqualizeBanks(const std::function<void()>& wait) {
-    TwGainMeasurement measurement(plugin_);
+    TwGainMeasurement measurement(modulation_);
     for (int bank = 0; bank < bankCount; ++bank) {
         LoadBank(bank);
         measurement.CorrectGain(wait);

@@ -1,14 +1,15 @@
 #pragma once
 
 #include "core/exception.h"
-#include "plugin/audio_plugin.h"
+#include "plugin/modulation/modulation.h"
 
 #include <functional>
 
 /// For as long as it lives, the plug-in compares how loud it is with how loud its input is.
 class TwGainMeasurement {
 public:
-    explicit TwGainMeasurement(TwAudioPlugin& plugin) : plugin_(plugin), before_(plugin.gainCompensation) {
+    explicit TwGainMeasurement(TwModulation& modulation)
+        : modulation_(modulation), before_(modulation.plugin.gainCompensation) {
         Set(true);
     }
     ~TwGainMeasurement() {
@@ -26,15 +27,18 @@ public:
     void CorrectGain(const std::function<void()>& wait) {
         constexpr int Waits = 40;
         for (int i = 0; i < Waits; ++i) wait();
-        plugin_.ApplyGainCorrection(plugin_.GetGainCorrection());
+        modulation_.plugin.ApplyGainCorrection(modulation_.plugin.GetGainCorrection());
     }
 
 private:
     void Set(bool on) {
-        plugin_.gainCompensation = on;
-        plugin_.InitProcessing();
+        {
+            const TwLockGuard settings(modulation_.settingsLock); // the host may be saving them
+            modulation_.plugin.gainCompensation = on;
+        }
+        modulation_.plugin.InitProcessing();
     }
 
-    TwAudioPlugin& plugin_;
+    TwModulation& modulation_;
     const bool before_;
 };
