@@ -41,16 +41,16 @@ bool TwBarGraph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event)
     }
     // A fast mouse is seen only here and there: the bars that it has passed get what lies on its way.
     const TwVector2DT<double> from = last_.value_or(to);
-    const int steps = std::abs(bar - std::min(int(from.x), count - 1)), direction = to.x < from.x ? -1 : 1;
+    const int before = std::min(int(from.x), count - 1), steps = std::abs(bar - before);
     for (int left = std::max(steps - 1, 0); left >= 0; --left) {
-        const int i = bar - left * direction;
+        const int i = bar < before ? bar + left : bar - left;
         const double value = TwInterval{to.y, from.y}.At(steps ? double(left) / steps : 0);
         setValue(i, isLeft ? std::clamp(value, values.from, values.to) : baseValue);
         OnBarChanged.Post(&editor.GetGui().events, {{nullptr, this}, i});
     }
     last_ = to;
     const TwRect& plot = editor.GetPlot();
-    const int first = std::min(bar, bar - steps * direction), last = std::max(bar, bar - steps * direction);
+    const auto [first, last] = std::minmax({before, bar});
     editor.Invalidate({transform.x.ToInner(first), plot.top, transform.x.ToInner(last + 1), plot.bottom});
     return true;
 }

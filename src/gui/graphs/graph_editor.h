@@ -1,5 +1,3 @@
-// What is drawn over axes: graph_editor.h has the control, graph.h what it can show, such as curves, bars and
-// levels. The editors of curves, colours and vectors are made of them.
 #pragma once
 
 #include "gui/core/control.h"

@@ -139,12 +139,11 @@ void TwGraphEditor::PaintScale(Scale scale, TwDrawer& drawer) const {
     const TwDrawerClipGuard clip(drawer, strip);
     TwFont* const font = drawer.GetStdFont(TwStdFont::Small);
     const int free = font->GetLineHeight() - font->GetAscent(); // of each label; it may lie outside
+    const TwRect readable{strip.left - free, strip.top - free, strip.right + free, strip.bottom + free};
     for (const ScaleLabel& label : layout.labels) {
-        const TwRect& rect = label.rect;
-        if (std::max({strip.left - rect.left, rect.right - strip.right, strip.top - rect.top,
-                      rect.bottom - strip.bottom}) > free)
-            continue; // nobody can read half a label
-        drawer.AlignedTextOut(font, rect, label.text, label.flags, Fade(color, 150), TwColorOp::Alphablend);
+        if (label.rect.Intersect(readable) != label.rect) continue; // nobody can read half a label
+        drawer.AlignedTextOut(font, label.rect, label.text, label.flags, Fade(color, 150),
+                              TwColorOp::Alphablend);
     }
 }
 
