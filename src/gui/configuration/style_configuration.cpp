@@ -133,8 +133,7 @@ void TwBaseStyleConfiguration::AddEndButtons(TwLayout& row) {
 void TwBaseStyleConfiguration::ApplyChoice() {
     TwXMLItem settings("StyleConfiguration");
     style_.SaveSettings(settings);
-    for (int i = 0; i < ColorCount; ++i)
-        settings.SetAttribute(Indexed("maincolor", i), FormatColor(colors_[i]));
+    for (int i = 0; i < ColorCount; ++i) settings.SetAttribute(GetMainColorName(i), FormatColor(colors_[i]));
     SaveChoice(settings);
     Apply(settings);
 }

@@ -34,6 +34,9 @@ void ReadEnum(const TwXMLItem& item, const char* name, const TwVocabulary& vocab
     if (!text.IsEmpty()) field = T(ParseEnum(vocabulary, text));
 }
 
+/// In the definition of a style and in the settings that change it.
+inline TwString GetMainColorName(int index) { return "maincolor" + TwString::FromInt32(index); }
+
 inline void ReadColor(const TwXMLItem& item, const TwString& name, TwColor& field) {
     const TwString text = item.GetAttribute(name);
     if (!text.IsEmpty()) field = TwColor::FromHexString(text);

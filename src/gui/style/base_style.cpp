@@ -54,7 +54,7 @@ void TwBaseStyle::SetHostScale(double scale) {
 void TwBaseStyle::LoadSettings(const TwXMLItem& settings) {
     TwXMLItem& root = GetDefinition().resources;
     for (int i = 0; i < 4; ++i) {
-        const TwString name = "maincolor" + TwString::FromInt32(i);
+        const TwString name = GetMainColorName(i);
         if (settings.FindAttribute(name)) root.SetAttribute(name, settings.GetAttribute(name));
     }
     for (const char* name : {"ResizeX", "ResizeY"}) {
@@ -67,7 +67,7 @@ void TwBaseStyle::LoadSettings(const TwXMLItem& settings) {
 void TwBaseStyle::SaveSettings(TwXMLItem& settings) const {
     const TwXMLItem& root = GetDefinition().resources;
     for (int i = 0; i < 4; ++i) {
-        const TwString name = "maincolor" + TwString::FromInt32(i);
+        const TwString name = GetMainColorName(i);
         settings.SetAttribute(name, root.GetRequiredAttribute(name));
     }
     settings.SetDoubleAttribute("ResizeX", tables_.scale.x / hostScale_);
@@ -122,7 +122,7 @@ TwBaseStyle::Tables TwBaseStyle::ReadTables() const {
     Tables tables;
     for (int i = 0; i < 4; ++i) {
         tables.mainColors[i] = {255, 255, 255, 255};
-        ReadColor(root, "maincolor" + TwString::FromInt32(i), tables.mainColors[i]);
+        ReadColor(root, GetMainColorName(i), tables.mainColors[i]);
     }
     tables.mainColors[4] = TwColor::FromHexString(root.GetRequiredAttribute("iconcolor"));
     tables.scale = {ReadScale(root, "ResizeX") * hostScale_, ReadScale(root, "ResizeY") * hostScale_};

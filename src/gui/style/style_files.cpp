@@ -1,6 +1,7 @@
 #include "core/exception.h"
 #include "core/file.h"
 #include "core/file_enumerator.h"
+#include "gui/style/attributes.h"
 #include "gui/style/textured_style.h"
 #include "io/file_stream.h"
 
@@ -27,10 +28,9 @@ std::vector<TwString> TwTexturedStyle::ListStyles() {
 
 /// Those that it lacks are as the style's file has them.
 static bool HasAllColors(const TwXMLItem& settings) {
-    const auto hasColor = [&](int i) {
-        return settings.FindAttribute("maincolor" + TwString::FromInt32(i)) != nullptr;
-    };
-    return hasColor(0) && hasColor(1) && hasColor(2) && hasColor(3);
+    for (int i = 0; i < 4; ++i)
+        if (!settings.FindAttribute(GetMainColorName(i))) return false;
+    return true;
 }
 
 void TwTexturedStyle::LoadSettings(const TwXMLItem& settings) {
