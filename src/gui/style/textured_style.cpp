@@ -85,6 +85,22 @@ TwVector2DT<int> TwTexturedStyle::GetCaptionFrameSize(const TwControl& control) 
     return {0, caption ? caption->height + border : 2 * border};
 }
 
+/// As the caption shows it. None for a title that is only text.
+static TwContent GetTitleContent(const TwCaptionTexture& texture, const TwControl& control) {
+    TwContent content = control.GetCaptionContent();
+    if (!content) return content;
+    content.Detach();
+    content->font = int(texture.font);
+    content->placement = TwAlignLeft;
+    return content;
+}
+
+static int GetTitleWidth(const TwCaptionTexture& texture, const TwControl& control, TwDrawer& drawer) {
+    const TwContent content = GetTitleContent(texture, control);
+    return content ? GetMinimalWidth(*content, drawer)
+                   : control.GetStyle().GetStdFont(texture.font)->GetTextWidth(control.GetCaption());
+}
+
 /// A title never reaches below the buttons beside it.
 TwVector2DT<int> TwTexturedStyle::GetMinimalClientSize(const TwControl& control) const {
     Size size = TwBaseStyle::GetMinimalClientSize(control);
@@ -92,9 +108,7 @@ TwVector2DT<int> TwTexturedStyle::GetMinimalClientSize(const TwControl& control)
         textures_.GetCaption(control.GetControlType(), control.GetCaptionType());
     if (!texture || !control.styleData) return size;
     TwStyledDrawer drawer(control);
-    const TwContent content = control.GetCaptionContent();
-    const int title = content ? GetMinimalWidth(*content, drawer)
-                              : GetStdFont(texture->font)->GetTextWidth(control.GetCaption());
+    const int title = GetTitleWidth(*texture, control, drawer);
     const int buttons = static_cast<const TwCaption&>(*control.styleData).GetButtonsWidth();
     const int gap = title && buttons ? 3 * GetMetric(TwStyleMetric::LayoutSpace) : 0;
     size.x = std::max(size.x, texture->contentLeft + title + gap + buttons + texture->contentRight -
@@ -205,19 +219,13 @@ void TwTexturedStyle::DrawTitle(const TwCaptionTexture& texture, const TwControl
         area->top += texture.textOffset;
         area->bottom += texture.textOffset;
     }
-    if (TwContent content = control.GetCaptionContent()) {
-        content.Detach();
-        content->font = int(texture.font);
-        content->placement = TwAlignLeft;
-        if (texture.centerText) rect = CenterTitle(strip, rect, GetMinimalWidth(*content, drawer));
+    if (texture.centerText) rect = CenterTitle(strip, rect, GetTitleWidth(texture, control, drawer));
+    if (const TwContent content = GetTitleContent(texture, control))
         return DrawContent(*content, drawer, rect);
-    }
-    TwFont* const font = GetStdFont(texture.font);
-    if (texture.centerText) rect = CenterTitle(strip, rect, font->GetTextWidth(control.GetCaption()));
     TwColor color = texture.textColor;
     color.alpha = Fade(color.alpha, drawer.GetDrawState());
-    drawer.AlignedTextOut(font, rect, control.GetCaption(), TwTextMiddle | TwTextSingleLine, color,
-                          texture.textOp);
+    drawer.AlignedTextOut(GetStdFont(texture.font), rect, control.GetCaption(),
+                          TwTextMiddle | TwTextSingleLine, color, texture.textOp);
 }
 
 // --- Controls with moving parts ----------------------------------------------------------------------------
