@@ -152,7 +152,6 @@ void TwParameterTable::UpdateParameterIndices() {
             entries_.Append(
                 {adapter, sub, adapter->IsParameterInterpolated(sub) ? ramps.Add(adapter, sub) : -1});
     }
-    UpdateIdentifiers();
 }
 
 void TwParameterTable::UpdateEditors() {
