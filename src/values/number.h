@@ -45,6 +45,7 @@ public:
 
 protected:
     virtual T ValueAt(double position) const;
+    bool Change(T number);
 
 private:
     // Wide enough for any sum of two numbers and exact for 64-bit integers.
@@ -53,7 +54,6 @@ private:
     TwString FormatNumber(T number) const;
     double Range() const { return static_cast<double>(maximum) - minimum; }
     bool Store(T number);
-    bool Change(T number);
 };
 
 extern template class TwValueNumber<double>;

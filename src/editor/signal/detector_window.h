@@ -5,6 +5,7 @@
 #include "editor/signal/step_sequencer_editor.h"
 
 class TwEnvelopeEditorControl;
+class TwEqualizerEditor;
 class TwPanel;
 class TwSwitcher;
 
@@ -49,4 +50,5 @@ private:
     TwSideChainSettings& sideChain_;
     Stage stages_[2];
     TwPanel* equalizer_;
+    TwEqualizerEditor* bands_;
 };

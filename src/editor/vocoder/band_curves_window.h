@@ -7,6 +7,7 @@
 class EnvelopeSteps;
 class TwButton;
 class TwEnvelopeEditorControl;
+class TwSelector;
 
 /// The curves that vary the settings of the vocoder from band to band, one at a time.
 class BandCurvesWindow : public TwWindow {
@@ -52,6 +53,7 @@ private:
     OmbrelAudioEffectPlugin& effect_;
     Selection selection_{*this};
     Enabled enabled_{*this};
+    TwSelector* selector_;
     TwButton* enable_;
     TwEnvelopeEditorControl* graph_;
     std::unique_ptr<EnvelopeSteps> steps_;

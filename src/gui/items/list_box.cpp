@@ -112,7 +112,8 @@ int TwListBox::MeasureItemHeight(int index) {
 }
 
 TwVector2DT<int> TwListBox::GetContentMinimalSize() {
-    return {GetCheckBoxWidth() * columnCount, minVisibleRows * GetStyle().ScaleY(itemHeight)};
+    return {GetCheckBoxWidth() * (computeColumnCount ? 1 : columnCount),
+            minVisibleRows * GetStyle().ScaleY(itemHeight)};
 }
 
 TwRect TwListBox::GetCheckBoxRect(int index) const {

@@ -161,5 +161,7 @@ bool Frame::ProcessMIDIController(int offset, double position, int channel, int 
 void Frame::SendAutomation(int index, double value) {
     TwAudioPlugin::SendAutomation(index, value);
     for (TwLFO& modulator : modulators) modulator.Record(index, value);
-    for (TwMultiParameter& multiParameter : multiParameters) multiParameter.Record(index, value);
+    for (TwMultiParameter& multiParameter : multiParameters)
+        if (index != multiParameter.value.adapter->firstIndex)
+            multiParameter.Record(index, value); // not itself
 }
