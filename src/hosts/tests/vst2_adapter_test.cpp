@@ -246,6 +246,7 @@ TEST_F(Vst2Host, ExchangesMidi) {
     block.events[1] = nullptr;
     block.events[2] = &note;
     EXPECT_EQ(Call(effProcessEvents, 0, 0, &block), 1);
+    Process(64); // performed in its sub-block
     ASSERT_EQ(plugin.notes.size(), 1u);
     EXPECT_EQ(plugin.notes[0].channel, 2);
     EXPECT_EQ(plugin.notes[0].key, 0x40);

@@ -178,14 +178,13 @@ TEST(AudioProcessing, SurroundLetsDisabledChannelsPass) {
     }
 }
 
-TEST(AudioProcessing, ChannelsBeyondTheModeAreSilent) {
+TEST(AudioProcessing, ChannelsBeyondTheModePass) {
     TestPlugin plugin(8);
     plugin.SetChannelCounts(8, 8);
     Host host;
     for (int i = 0; i < 8; ++i) host.inputs[i] = Tone(i), host.outputs[i] = Tone(9);
     host.Run(plugin);
-    EXPECT_LT(Difference(host.outputs[1], Tone(1), 0), 1e-6);
-    for (int i = 2; i < 8; ++i) EXPECT_EQ(host.outputs[i], Signal(3000));
+    for (int i = 0; i < 8; ++i) EXPECT_LT(Difference(host.outputs[i], Tone(i), 0), 1e-6);
 }
 
 TEST(AudioProcessing, RaisedRateChangesNothingButTheLatency) {
