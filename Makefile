@@ -22,18 +22,14 @@ run: plugin
 manual: configure
 	cmake --build $(BUILD) -j $(JOBS) --target manual
 
-# Where hosts look for the plug-ins of a user, and the plug-in for its styles, the texts of its help
-# and its first presets, which never replace those of the user.
+# Where hosts look for the plug-ins of a user. Styles and help texts are part of it now; copies that older versions
+# have put beside the user's data would hide them.
+install: DATA = $${XDG_DATA_HOME:-$(HOME)/.local/share}/Tarnwell
 install: plugin
-	cmake --build $(BUILD) -j $(JOBS) --target styles starter_presets
 	install -D -m 755 $(BUILD)/Ombrel.so "$(HOME)/.vst/Ombrel.so"
 	install -D -m 755 $(BUILD)/Ombrel.so "$(HOME)/.vst3/Ombrel.vst3/Contents/x86_64-linux/Ombrel.so"
-	install -D -m 644 -t "$${XDG_DATA_HOME:-$(HOME)/.local/share}/Tarnwell/TwTexturedStyles" $(BUILD)/styles/*.twrf
-	install -D -m 644 -t "$${XDG_DATA_HOME:-$(HOME)/.local/share}/Tarnwell/Data/DocEffects" resources/help/*.txt
-	@for file in $(BUILD)/presets/Tarnwell/*.xml; do \
-	    own="$${XDG_DATA_HOME:-$(HOME)/.local/share}/Tarnwell/$$(basename "$$file")"; \
-	    [ -e "$$own" ] || install -m 644 "$$file" "$$own" || exit 1; \
-	done
+	@for style in Silver Sunlight; do rm -f "$(DATA)/TwTexturedStyles/$$style.twrf"; done
+	@for text in resources/help/*.txt; do rm -f "$(DATA)/Data/DocEffects/$$(basename "$$text")"; done
 	@echo "Installed for VST 2.4 in $(HOME)/.vst and for VST 3 in $(HOME)/.vst3"
 
 # Installs what is missing from Debian's packages.

@@ -112,17 +112,22 @@ void TwResourceSolution::BuildEntries() {
 TwResourceSolution::Entry* TwResourceSolution::Find(const TwString& id) const {
     for (Entry* entry : entries_)
         if (CompareNoCase(entry->id, id) == 0) return entry;
+    return nullptr;
+}
+
+TwResourceSolution::Entry* TwResourceSolution::Require(const TwString& id) const {
+    if (Entry* const entry = Find(id)) return entry;
     throw TwException(Format("Cannot find requested resource ({0}).", id));
 }
 
 TwResourceSolution::Entry* TwResourceSolution::GetResource(const TwString& id) const {
-    Entry* entry = Find(id);
+    Entry* entry = Require(id);
     entry->stream_.Seek(0, TwStream::FromStart);
     return entry;
 }
 
 std::unique_ptr<TwStream> TwResourceSolution::Open(const TwString& id) const {
-    const Entry* entry = Find(id);
+    const Entry* entry = Require(id);
     if (entry->compressed) return std::make_unique<InflatedResource>(entry->stream_.GetBuffer());
     auto stream = std::make_unique<TwMemoryStream>();
     stream->AttachBuffer(entry->stream_.GetBuffer());

@@ -35,6 +35,7 @@ public:
     void Clear();
 
     const TwList<Entry, 2>& GetEntries() const { return entries_; }
+    bool HasResource(const TwString& id) const { return Find(id) != nullptr; }
     /// Throws when there is none. Case does not matter; of several the first is found.
     Entry* GetResource(const TwString& id) const;
     /// A reader of its own over the content, decompressed where needed. It must not outlive this object.
@@ -43,7 +44,8 @@ public:
 private:
     template<class Source, class TakePart> void LoadParts(Source& source, const TakePart& takePart);
     void BuildEntries();
-    Entry* Find(const TwString& id) const;
+    Entry* Find(const TwString& id) const; // or null
+    Entry* Require(const TwString& id) const;
 
     TwSharedPtr<TwByteBuffer> data_ = TwSharedPtr<TwByteBuffer>::Create();
     TwList<Entry, 2> entries_;

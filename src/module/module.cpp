@@ -86,11 +86,14 @@ TwString TwModule::GetGlobalDataPath() const {
 
 TwString TwModule::LoadDocumentation(const TwString& name) const {
     TwString text;
-    const TwString file = CombinePaths(GetDocumentationPath(), name + ".txt");
-    if (!TwFile::Exists(file)) return text;
+    const TwString file = name + ".txt", own = CombinePaths(GetDocumentationPath(), file);
     try {
-        TwStdFileStream stream(file, TwStdFileStream::ForReading);
-        ReadStreamAsText(stream, text);
+        if (TwFile::Exists(own)) {
+            TwStdFileStream stream(own, TwStdFileStream::ForReading);
+            ReadStreamAsText(stream, text);
+        } else if (resources.HasResource(file)) {
+            ReadStreamAsText(*resources.Open(file), text);
+        }
     } catch (...) {
         SwallowException("TwModule::LoadDocumentation");
     }

@@ -27,9 +27,10 @@ public:
     /// That of all the maker's modules.
     TwString GetGlobalDataPath() const;
 
-    /// The text of that name among the documentation files, or nothing when there is none.
+    /// The text of that name: the user's own among the documentation files, or else the program's. Nothing when
+    /// there is neither.
     TwString LoadDocumentation(const TwString& name) const;
-    /// Where they are.
+    /// Where the user's own are.
     TwString GetDocumentationPath() const { return CombinePaths(GetGlobalDataPath(), documentationFolder); }
 
     TwString path; // of the file that holds this code

@@ -10,14 +10,15 @@
 
 #include <vector>
 
+std::string_view (*GetStarterPresets)(const TwString& name) = nullptr;
+
 namespace {
 
 TwString GetFolder() { return TwFile::GetSystemPath(TwFile::UserDataPath); }
 
 } // namespace
 
-TwPresetDocument::TwPresetDocument(const TwString& name)
-    : name(name), content_{MakeEmpty(), State::Missing} {}
+TwPresetDocument::TwPresetDocument(const TwString& name) : name(name), content_{MakeEmpty(), State::Unread} {}
 
 std::shared_ptr<TwPresetDocument> TwPresetDocument::Get(const TwString& name) {
     static platform::Lock lock;
@@ -35,6 +36,16 @@ TwString TwPresetDocument::GetPath() const { return CombinePaths(GetFolder(), na
 
 TwPresets TwPresetDocument::MakeEmpty() const { return std::make_shared<TwXMLItem>(name + "presets"); }
 
+TwPresets TwPresetDocument::MakeStarters() const {
+    const std::string_view text = GetStarterPresets ? GetStarterPresets(name) : std::string_view();
+    if (text.empty()) return MakeEmpty();
+    TwMemoryStream bytes;
+    bytes.AttachExternal(reinterpret_cast<const uint8_t*>(text.data()), static_cast<int>(text.size()));
+    const auto root = std::make_shared<TwXMLItem>();
+    root->Parse(bytes);
+    return root;
+}
+
 TwPresets TwPresetDocument::Read() {
     try {
         MergeOlderFile();
@@ -49,7 +60,7 @@ TwPresetDocument::Content TwPresetDocument::Refresh() {
     const TwString path = GetPath();
     platform::FileInfo info;
     if (!platform::fileInfo(ToSystemPath(path), info)) {
-        if (content_.state != State::Missing) content_ = {MakeEmpty(), State::Missing};
+        if (content_.state != State::Missing) content_ = {MakeStarters(), State::Missing};
         return content_;
     }
     if ((content_.state == State::Loaded || content_.state == State::Damaged) && info == stamp_)
@@ -96,11 +107,13 @@ TwPresets TwPresetDocument::ChangeFile(const std::function<bool(TwXMLItem& root)
     return root;
 }
 
-/// Presets were once kept one folder up. They move as soon as there is a file that can take them.
+/// Presets were once kept one folder up. They move as soon as there are others that they can join.
 void TwPresetDocument::MergeOlderFile() {
     const TwString older = CombinePaths(TwFile::GetDirectory(GetFolder()), name + "presets.xml");
     if (!platform::fileExists(ToSystemPath(older))) return;
-    if (Refresh().state != State::Loaded) return;
+    const Content present = Refresh();
+    const bool hasStarters = present.state == State::Missing && !present.presets->GetSubItems().IsEmpty();
+    if (present.state != State::Loaded && !hasStarters) return;
     try {
         TwMemoryStream bytes;
         ReadFile(older, bytes);

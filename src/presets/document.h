@@ -7,10 +7,15 @@
 
 #include <functional>
 #include <memory>
+#include <string_view>
 
 /// All presets of a kind as they were at some moment: the root folder of the presets file. Nobody changes it,
 /// so any thread may read it for as long as it likes.
 using TwPresets = std::shared_ptr<const TwXMLItem>;
+
+/// What the presets file of that name holds for whoever has not stored any presets yet; empty for nothing.
+/// The finished plug-in sets it.
+extern std::string_view (*GetStarterPresets)(const TwString& name);
 
 /// The presets file of one kind. Everything in this process that shows or changes these presets shares one
 /// such object, and other processes work on the same file.
@@ -23,7 +28,8 @@ public:
     /// The file is called `name` + "presets.xml".
     static std::shared_ptr<TwPresetDocument> Get(const TwString& name);
 
-    /// What the file holds now. Empty, but never null, when there is no file or it cannot be read.
+    /// What the file holds now, or the starter presets as long as there is no file. Empty, but never null,
+    /// when it cannot be read.
     TwPresets Read();
 
     /// The only way to change presets. `change` gets what the file holds now, and when it returns true the
@@ -39,7 +45,7 @@ public:
 private:
     explicit TwPresetDocument(const TwString& name);
 
-    enum class State { Missing, Loaded, Damaged, Unreadable };
+    enum class State { Unread, Missing, Loaded, Damaged, Unreadable };
     struct Content {
         TwPresets presets;
         State state;
@@ -50,6 +56,7 @@ private:
     void MergeOlderFile();
     TwPresets ChangeFile(const std::function<bool(TwXMLItem& root)>& change);
     TwPresets MakeEmpty() const;
+    TwPresets MakeStarters() const;
 
     platform::Lock writing_; // one change at a time; taken before the other lock
     platform::Lock lock_;    // guards what follows

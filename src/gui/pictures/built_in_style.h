@@ -7,6 +7,13 @@
 #include <cstdint>
 #include <span>
 
-/// The style file of the first start, "Silver", as a part of the program: a copied plug-in can open its
-/// editor without any file beside it. The bytes stay where they are for as long as the program is loaded.
-std::span<const uint8_t> GetBuiltInStyle();
+/// A style file as a part of the program: a copied plug-in has its look without any file beside it. The bytes
+/// stay where they are for as long as the program is loaded.
+struct BuiltInStyle {
+    const char* name;
+    std::span<const uint8_t> file;
+};
+std::span<const BuiltInStyle> GetBuiltInStyles();
+
+/// That of the first start. Only this one has fonts: all styles that lack some take them from here.
+inline std::span<const uint8_t> GetBuiltInStyle() { return GetBuiltInStyles().front().file; }

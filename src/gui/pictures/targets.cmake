@@ -10,8 +10,9 @@ add_executable(make_bundle ${generator}/make_bundle.cpp)
 target_link_libraries(make_bundle PRIVATE picture_tools)
 set(embedded_bundle ${PROJECT_BINARY_DIR}/generated/embedded_bundle.cpp)
 set(font ${fonts}/Inter-SemiBold.otf)
-add_custom_command(OUTPUT ${embedded_bundle} COMMAND make_bundle ${font} ${embedded_bundle}
-    DEPENDS make_bundle ${font} VERBATIM)
+file(GLOB texts CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/resources/help/*.txt)
+add_custom_command(OUTPUT ${embedded_bundle} COMMAND make_bundle ${font} ${embedded_bundle} ${texts}
+    DEPENDS make_bundle ${font} ${texts} VERBATIM)
 target_sources(io_bundle PRIVATE ${embedded_bundle})
 
 # The style files, and beside them sheets of all their pictures to look at.
@@ -27,4 +28,4 @@ add_custom_command(OUTPUT ${styles}/Silver.twrf ${styles}/Sunlight.twrf
 add_custom_target(styles DEPENDS ${styles}/Silver.twrf ${styles}/Sunlight.twrf)
 add_dependencies(gui_pictures styles)
 set_source_files_properties(gui/pictures/built_in_style.cpp PROPERTIES
-    OBJECT_DEPENDS ${styles}/Silver.twrf COMPILE_DEFINITIONS BUILT_IN_STYLE="${styles}/Silver.twrf")
+    OBJECT_DEPENDS "${styles}/Silver.twrf;${styles}/Sunlight.twrf" COMPILE_DEFINITIONS STYLES="${styles}")

@@ -211,9 +211,8 @@ static TwFont ReadFont(TwStyleDefinition& definition, const TwXMLItem& item, flo
         }
     }
     if (!isOpen) {
-        TwMemoryStream* const bytes =
-            definition.resources.GetResource(item.GetRequiredAttribute("id"))->GetMemoryStream();
-        font.LoadFromMemory(bytes->GetData(), int(bytes->GetSize()));
+        TwMemoryStream& file = definition.GetFont(item.GetRequiredAttribute("id"));
+        font.LoadFromMemory(file.GetData(), int(file.GetSize()));
         font.SetSyntheticStyle(hasFlag(item, "bold"), hasFlag(item, "italic"));
     }
 

@@ -1,5 +1,7 @@
 #include "gui/style/definition.h"
 
+#include "gui/pictures/built_in_style.h"
+
 static std::string GetKey(const TwString& id) { return id.ToLower().ToUtf8(); }
 
 TwStyleDefinition::TwStyleDefinition(TwStream& file, const TwString& name)
@@ -26,4 +28,15 @@ std::shared_ptr<const TwBitmap> TwStyleDefinition::GetPicture(const TwString& id
         picture.bitmap = std::move(bitmap);
     }
     return picture.bitmap;
+}
+
+TwMemoryStream& TwStyleDefinition::GetFont(const TwString& id) {
+    if (resources.HasResource(id)) return *resources.GetResource(id)->GetMemoryStream();
+    if (!programFonts_) {
+        TwMemoryStream file;
+        file.AttachExternal(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
+        programFonts_ = std::make_unique<TwResourceSolution>();
+        programFonts_->LoadFromMemory(file);
+    }
+    return *programFonts_->GetResource(id)->GetMemoryStream();
 }

@@ -17,6 +17,9 @@ public:
 
     /// Null when there is none.
     std::shared_ptr<const TwBitmap> GetPicture(const TwString& id);
+    /// The file of a font, which stays where it is: the style's own, or else one of those that come with the
+    /// program. Throws when neither has it.
+    TwMemoryStream& GetFont(const TwString& id);
 
     const TwString name; // of the style
     TwResourceSolution resources;
@@ -27,4 +30,5 @@ private:
         std::shared_ptr<const TwBitmap> bitmap;
     };
     std::unordered_map<std::string, Picture> pictures_;
+    std::unique_ptr<TwResourceSolution> programFonts_; // once one is needed
 };

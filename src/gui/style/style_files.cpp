@@ -1,11 +1,23 @@
 #include "core/exception.h"
 #include "core/file.h"
 #include "core/file_enumerator.h"
+#include "gui/pictures/built_in_style.h"
 #include "gui/style/attributes.h"
 #include "gui/style/textured_style.h"
 #include "io/file_stream.h"
+#include "io/memory_stream.h"
+
+#include <set>
 
 static const TwString Extension("twrf");
+
+namespace {
+
+struct IgnoringCase {
+    bool operator()(const TwString& a, const TwString& b) const { return CompareNoCase(a, b) < 0; }
+};
+
+} // namespace
 
 // Of the user, or else of all users.
 TwString TwTexturedStyle::GetStylesFolder() {
@@ -16,14 +28,29 @@ TwString TwTexturedStyle::GetStylesFolder() {
 
 std::vector<TwString> TwTexturedStyle::ListStyles() {
     const TwString folder = GetStylesFolder();
-    std::vector<TwString> names;
-    if (!TwFile::IsDirectory(folder)) return names;
-    TwList<TwFileFilter, 2> filter;
-    filter.Append(std::make_unique<TwFileFilter>())->extensions.Append(Extension);
-    TwFileEnumerator files(folder, false, true, &filter);
-    for (TwFileEnumerator::Entry entry; files.Next(entry);)
-        names.push_back(TwFile::GetNameWithoutExtension(entry.name));
-    return names;
+    std::set<TwString, IgnoringCase> names;
+    if (TwFile::IsDirectory(folder)) {
+        TwList<TwFileFilter, 2> filter;
+        filter.Append(std::make_unique<TwFileFilter>())->extensions.Append(Extension);
+        TwFileEnumerator files(folder, false, true, &filter);
+        for (TwFileEnumerator::Entry entry; files.Next(entry);)
+            names.insert(TwFile::GetNameWithoutExtension(entry.name));
+    }
+    for (const BuiltInStyle& style : GetBuiltInStyles()) names.insert(TwString::Literal(style.name));
+    return {names.begin(), names.end()};
+}
+
+/// A file of the user, or else a style that comes with the program. Null when there is neither.
+static std::unique_ptr<TwStream> OpenStyle(const TwString& name) {
+    const TwString path = CombinePaths(TwTexturedStyle::GetStylesFolder(), name + "." + Extension);
+    if (TwFile::Exists(path)) return std::make_unique<TwStdFileStream>(path, TwStdFileStream::ForReading);
+    for (const BuiltInStyle& style : GetBuiltInStyles()) {
+        if (CompareNoCase(name, TwString::Literal(style.name)) != 0) continue;
+        auto stream = std::make_unique<TwMemoryStream>();
+        stream->AttachExternal(style.file.data(), int(style.file.size()));
+        return stream;
+    }
+    return nullptr;
 }
 
 /// Those that it lacks are as the style's file has them.
@@ -34,21 +61,13 @@ static bool HasAllColors(const TwXMLItem& settings) {
 }
 
 void TwTexturedStyle::LoadSettings(const TwXMLItem& settings) {
-    const TwString folder = GetStylesFolder();
-    const auto getPath = [&](const TwString& name) { return CombinePaths(folder, name + "." + Extension); };
     TwString name = settings.GetAttribute("Style");
-    if (name.IsEmpty() || !TwFile::Exists(getPath(name))) name = "Default";
-    if (!TwFile::Exists(getPath(name))) {
-        const std::vector<TwString> names = ListStyles();
-        if (names.empty())
-            throw TwException(Translate("No styles are available. Please reinstall the software."));
-        name = names.front();
-    }
+    std::unique_ptr<TwStream> file = OpenStyle(name);
+    if (!file) file = OpenStyle(name = "Default");
+    if (!file) file = OpenStyle(name = ListStyles().front());
     // While the user drags a colour, the pictures and fonts of the style stay.
-    if (!HasAllColors(settings) || !HasDefinition() || GetStyleName() != name) {
-        TwStdFileStream file(getPath(name), TwStdFileStream::ForReading);
-        LoadDefinitionFromStream(file, name);
-    }
+    if (!HasAllColors(settings) || !HasDefinition() || GetStyleName() != name)
+        LoadDefinitionFromStream(*file, name);
     TwBaseStyle::LoadSettings(settings);
 }
 

@@ -8,7 +8,8 @@ class TwTexturedStyle final : public TwBaseStyle {
 public:
     TwCaptionContext captions;
 
-    // Style files have the name of their style, and lie in one folder.
+    // Style files have the name of their style, and lie in one folder. Some styles come with the program;
+    // files of their names take their places.
     static TwString GetStylesFolder();
     /// Sorted by name.
     static std::vector<TwString> ListStyles();

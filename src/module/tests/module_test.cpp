@@ -71,6 +71,11 @@ TEST(Module, CreatesItsFolders) {
         TwFile::CreatePath(module.GetDocumentationPath());
         std::ofstream(CombinePaths(module.GetDocumentationPath(), "Text.txt").ToUtf8()) << "a\r\n\tb";
         EXPECT_EQ(module.LoadDocumentation("Text"), "a\n\tb");
+
+        const TwString built = module.LoadDocumentation("FAGC");
+        EXPECT_FALSE(built.IsEmpty()) << "the program has its own";
+        std::ofstream(CombinePaths(module.GetDocumentationPath(), "FAGC.txt").ToUtf8()) << "mine";
+        EXPECT_EQ(module.LoadDocumentation("FAGC"), "mine");
     }
     TwFile::ForEachFile(TwString::FromUtf8(home), TwFile::DeleteFileOrDirectory);
     unsetenv("XDG_DATA_HOME");

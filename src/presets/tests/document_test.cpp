@@ -172,3 +172,29 @@ TEST_F(Document, TakesOverPresetsFromOlderFolder) {
     EXPECT_EQ(Names(), (std::set<std::string>{"Old", "Older", "P0"}));
     EXPECT_EQ(Content(older + ".damaged"), part);
 }
+
+TEST_F(Document, StartersAreThereUntilTheUserHasAFile) {
+    GetStarterPresets = [](const TwString& name) -> std::string_view {
+        return name == "Thing" ? R"(<r><preset name="First"/><preset name="Second"/></r>)" : "";
+    };
+    const struct Reset {
+        ~Reset() { GetStarterPresets = nullptr; }
+    } reset;
+    const std::set<std::string> starters{"First", "Second"};
+    EXPECT_EQ(Names(), starters);
+    EXPECT_FALSE(std::filesystem::exists(File())) << "reading writes nothing";
+    EXPECT_TRUE(TwPresetDocument::Get("Other")->Read()->GetSubItems().IsEmpty());
+    StoreMany(0, 1);
+    EXPECT_EQ(Names(), (std::set<std::string>{"First", "P0", "Second"}));
+
+    // Who has deleted all does not want them back.
+    const auto document = TwPresetDocument::Get("Thing");
+    document->Change([](TwXMLItem& root) { return root.DeleteAllSubItems(), true; });
+    EXPECT_TRUE(Names().empty());
+    Write(File(), "not markup");
+    EXPECT_TRUE(Names().empty()) << "and nothing takes the place of a damaged file";
+
+    std::filesystem::remove(File());
+    Write(folder.path + "/Thingpresets.xml", R"(<r><preset name="Old"/></r>)");
+    EXPECT_EQ(Names(), (std::set<std::string>{"First", "Old", "Second"}));
+}

@@ -17,12 +17,6 @@ namespace fs = std::filesystem;
 
 class Manual : public testing::Test, public TwEventTarget {
 protected:
-    Manual() {
-        const fs::path texts = module.GetDocumentationPath().ToUtf8();
-        fs::create_directories(texts.parent_path());
-        fs::copy(fs::path(TEST_DATA).parent_path() / "../../../../resources/help", texts);
-    }
-
     OwnUserData user;
     TwModuleUser moduleUser;
     TwModule& module = *TwModule::Get();

@@ -79,6 +79,8 @@ TEST_F(ChosenStyle, AnotherOneTakesThePlaceOfAMissingOne) {
     EXPECT_EQ(Describe({}), "A 100 249") << "the first in the alphabet";
     InstallStyle("Default.twrf");
     EXPECT_EQ(Describe({}), "Default 100 249");
+    Choose(R"(Style="Sunlight")");
+    EXPECT_EQ(Describe({}), "Sunlight 100 249") << "it needs no file";
 }
 
 TEST_F(ChosenStyle, ReachesAllEditors) {
@@ -115,8 +117,6 @@ TEST_F(ChosenStyle, PicturesStayWhileColorsChange) {
 class StyleWindows : public ChosenStyle {
 protected:
     StyleWindows() {
-        InstallStyle("Silver.twrf");
-        InstallStyle("Sunlight.twrf");
         display.monitors = {{0, 0, 1365, 767}};
         gui.Connect();
         const Gui::Door door(gui);

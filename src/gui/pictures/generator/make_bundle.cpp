@@ -1,13 +1,16 @@
-// Draws the pictures that are part of the program and writes them as C++ source: make_bundle FONT OUTPUT.
+// Draws the pictures that are part of the program and writes them, with its help texts, as C++ source:
+// make_bundle FONT OUTPUT TEXTS...
 #include "bundle_writer.h"
 #include "embedded_pictures.h"
 #include "files.h"
 
+#include "core/file.h"
 #include "gui/draw/font.h"
 
+#include <span>
 #include <string>
 
-static void MakeBundle(const TwString& fontPath, const TwString& output) {
+static void MakeBundle(const TwString& fontPath, const TwString& output, std::span<char*> texts) {
     const std::vector<uint8_t> face = ReadFile(fontPath);
     TwFont font;
     font.LoadFromMemory(face.data(), int(face.size()));
@@ -19,6 +22,10 @@ static void MakeBundle(const TwString& fontPath, const TwString& output) {
     BundleWriter bundle(document);
     for (const EmbeddedPicture& picture : DrawEmbeddedPictures(font))
         bundle.Add(TwString::Literal(picture.element), picture.id, ToTga(picture.bitmap, picture.withFooter));
+    for (const char* text : texts) {
+        const TwString path = TwString::FromUtf8(text);
+        bundle.Add("resourceText", TwFile::GetFileName(path), ReadFile(path), true);
+    }
 
     const std::vector<uint8_t> bytes = bundle.GetBytes(true);
     std::string source = "extern const int EmbeddedBundleSize;\nconst int EmbeddedBundleSize = " +
@@ -31,9 +38,11 @@ static void MakeBundle(const TwString& fontPath, const TwString& output) {
 }
 
 int main(int count, char** arguments) {
-    if (count == 3)
-        return Report(
-            [&] { MakeBundle(TwString::FromUtf8(arguments[1]), TwString::FromUtf8(arguments[2])); });
-    std::fprintf(stderr, "usage: make_bundle FONT OUTPUT\n");
+    if (count >= 3)
+        return Report([&] {
+            MakeBundle(TwString::FromUtf8(arguments[1]), TwString::FromUtf8(arguments[2]),
+                       {arguments + 3, arguments + count});
+        });
+    std::fprintf(stderr, "usage: make_bundle FONT OUTPUT TEXTS...\n");
     return 2;
 }

@@ -100,7 +100,8 @@ void MakeStyles(const TwString& definition, const TwString& fontFolder, const Tw
             SavePicture(DrawSheet(pictures, palette, fonts), path + "-sheet.png");
             SavePicture(DrawPage(pictures, palette, fonts), path + "-page.png");
         } else {
-            WriteFile(path + ".twrf", PackStyle(look, pictures, fonts));
+            // All looks share the fonts of the first.
+            WriteFile(path + ".twrf", PackStyle(look, pictures, i ? StyleFonts() : fonts));
         }
     }
 }

@@ -7,7 +7,10 @@
 TEST(GlobalResources, HoldAllPictures) {
     TwResourceSolution resources;
     TwLoadGlobalResources(resources);
-    EXPECT_EQ(resources.GetEntries().Count(), 28);
+    int count = 0;
+    for (const TwResourceSolution::Entry* entry : resources.GetEntries())
+        count += entry->element->name != "resourceText";
+    EXPECT_EQ(count, 28);
 
     const struct {
         const char* id;
