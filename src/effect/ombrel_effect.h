@@ -59,8 +59,9 @@ public:
     /// The band matrix alone, as the text of the item. Also the content of a matrix preset.
     void StoreMatrix(const TwStoreContext& context);
 
-    // For those who show the bands, on any thread: how many there are, and a number that is another one
-    // whenever anything about them may have changed.
+    // For those who show channels and bands, on any thread: how many there are, and a number that is another
+    // one whenever anything about the bands may have changed.
+    int GetChannelCount() const { return channels_; }
     int GetBandCount() const { return bandCount_; }
     uint32_t GetPlanVersion() const { return planVersion_; }
 
@@ -85,7 +86,7 @@ private:
     TwRelaxed<uint32_t> planVersion_;
     VocoderKernel kernel_;
     int settings_ = 0; // how often all of them were replaced
-    int channels_ = 0;
+    TwRelaxed<int> channels_ = 0;
     double sampleRate_ = 0.0;
 };
 

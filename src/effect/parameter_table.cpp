@@ -43,21 +43,19 @@ const Row rows[Effect::ParameterCount] = {
      "<name>Modulator pan</name> defines output panorama of the modulator signal (side-chain input "
      "by default)."},
     {Type::Enum, "Mode", "Mode", 0, 1, 0, Scaling::Linear, nullptr, "", false, true,
-     "<name>Mode</name> controls the actual operation performed on each "
-     "band.<p><value>Vocoder</value> mode performs the typical vocoder processing - carrier signal "
-     "is multiplied by envelope of the modulator. Ratio controls the amount of processed "
-     "signal.<p><value>Dual vocoder</value> mode is similar to Vocoder mode, however Ratio "
-     "controls amount of reverse-processed signal - modulator multiplied by envelope of the "
-     "carrier.<p><value>Morph 1 and Morph 2</value> modes somehow morph between the carrier and "
-     "modulator signals. Basic idea is to take the dominant signals from both of them. Ratio "
-     "controls which one, carrier or modulator is preferred.<p><value>Ring modulation</value> mode "
-     "performs per-band ring modulation, which can often result in highly inharmonic sound and can "
-     "be used to special effects. Ratio controls the amount of processed "
-     "signal.<p><value>Exciting</value> mode amplifies bands dominant in both carrier and "
-     "modulator signals. Ratio controls the amount of processed signal.<p><value>Inversion and "
-     "Dual inversion</value> modes are similar to Vocoder and Dual vocoder modes, but the "
-     "envelopes are inverted, so instead of keeping frequencies in carrier which are dominant in "
-     "modulator and keeps frequencies, which are not dominant in modulator."},
+     "<name>Mode</name> controls the actual operation performed on each band.<p><value>Vocoder</value> mode "
+     "performs the typical vocoder processing - carrier signal is multiplied by envelope of the modulator. "
+     "Ratio controls the amount of processed signal.<p><value>Dual vocoder</value> mode is similar to "
+     "Vocoder mode, however the lower Ratio is, the more there is of the reverse-processed signal - "
+     "modulator multiplied by envelope of the carrier.<p><value>Morph 1 and Morph 2</value> modes somehow "
+     "morph between the carrier and modulator signals. Basic idea is to take the dominant signals from both "
+     "of them. Ratio controls which one, carrier or modulator, is preferred.<p><value>Ring "
+     "modulation</value> mode performs per-band ring modulation, which can often result in highly inharmonic "
+     "sound and can be used for special effects. Ratio controls the amount of processed "
+     "signal.<p><value>Exciting</value> mode amplifies bands dominant in both carrier and modulator signals. "
+     "Ratio controls the amount of processed signal.<p><value>Inversion and Dual inversion</value> modes are "
+     "similar to Vocoder and Dual vocoder modes, but the envelopes are inverted, so instead of keeping "
+     "frequencies in carrier which are dominant in modulator they keep those which are not."},
     {Type::Float, "Ratio", "Ratio", 0, 1, 1, Scaling::Linear, nullptr, "", false, true,
      "<name>Ratio</name> is an additional parameter for the operation performed on each band and "
      "its meaning depends on the <reference>Mode</reference> parameter."},
@@ -94,10 +92,9 @@ const Row rows[Effect::ParameterCount] = {
     {Type::Group, "", "Detector", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,
      "<name>Detector panel</name> contains envelope detector parameters."},
     {Type::Float, "Attack", "Attack", 0, 1, 0.001, Scaling::FourthPower, &TimeParameterText, "", true, true,
-     "<name>Attack</name> defines how quickly can the processor increase the measured input level."},
+     "<name>Attack</name> defines how quickly the processor can increase the measured input level."},
     {Type::Float, "Release", "Release", 0, 1, 0.01, Scaling::FourthPower, &TimeParameterText, "", true, true,
-     "<name>Release</name> defines how quickly can the processor decrease the measured input "
-     "level."},
+     "<name>Release</name> defines how quickly the processor can decrease the measured input level."},
     {Type::Float, "Hold", "Hold", 0, 1, 0.001, Scaling::FourthPower, &TimeParameterText, "", true, true,
      "<name>Hold</name> defines how long the processor keeps the measured input level at its "
      "maximum."},

@@ -46,7 +46,7 @@ void TwAutomationAdapter::SendAllAutomation() {
     for (int i = 0; i < count; ++i) SendAutomation(i);
 }
 
-void TwAutomationAdapter::Hold(bool held) {
+void TwAutomationAdapter::Hold(bool held, int sub) {
     isHeld_ = held;
-    if (owner) owner->HoldParameter(firstIndex, held);
+    if (owner) owner->HoldParameter(firstIndex + sub, held);
 }

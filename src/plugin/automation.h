@@ -62,9 +62,8 @@ public:
     void SendAllAutomation();
 
     // For the editor, on its thread.
-    /// The user takes hold of the value, or lets go of it. Between the two the host takes all changes for
-    /// one.
-    void Hold(bool held);
+    /// The user takes hold of a value, or lets go of it. Between the two the host takes all changes for one.
+    void Hold(bool held, int sub = 0);
     /// `change` is what he does without holding it: with a key, the wheel or a switch.
     template<class Change> void Touch(const Change& change) {
         const bool isAlone = !isHeld_;

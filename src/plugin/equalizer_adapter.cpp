@@ -59,7 +59,7 @@ double TwEqualizerAdapter::GetParameter(int sub) {
     case Frequency: return Positions.ToNormalized(band.Position);
     case Gain: return Gains.ToNormalized(band.Gain);
     case Q: return band.QNorm;
-    case Type: return Types.ToNormalized(band.Type);
+    case Type: return std::min(Types.ToNormalized(band.Type), 1.0); // pasted ones may be beyond
     case Harmonics: return Depths.ToNormalized(band.HarmonicsDepth);
     default: return Intervals.ToNormalized(band.HarmonicsSemitones);
     }

@@ -7,7 +7,7 @@
 #include <cmath>
 
 const char* const SignalShapeNames[SignalShapeCount] = {
-    "Exponencial",    "Triangle",     "Sine power 8",     "Sine power 4", "Sine square", "Sine", "Harmonics",
+    "Exponential",    "Triangle",     "Sine power 8",     "Sine power 4", "Sine square", "Sine", "Harmonics",
     "More harmonics", "Disharmonics", "Sine square root", "Sine 4-root",  "Rectangle",   "Saw",  "Full saw",
     "Noise",          "Mess"};
 
@@ -37,7 +37,9 @@ TwString FormatSignalShape(double position) {
     return Format("{0}% {1}, {2}% {3}", 100 - percents, first, percents, second);
 }
 
-std::optional<double> ParseSignalShape(const TwString& text) {
+std::optional<double> ParseSignalShape(const TwString& shown) {
+    TwString text = shown;
+    text.ReplaceNoCase("Exponencial", "Exponential"); // as older versions wrote it
     const double toNext = 1.0 - TwNumberFormat::ParseDouble(text) / 100;
     for (int i = -1; i < SignalShapeCount - 1; ++i)
         if (CompareNoCase(FormatSignalShape(i + toNext), text) == 0) return i + toNext;

@@ -19,7 +19,6 @@ void BandPoint::Clamp() {
     Position = std::clamp(Position, MinPosition, MaxPosition);
     Gain = std::clamp(Gain, -MaxGain, MaxGain);
     QNorm = std::clamp(QNorm, 0.0, 1.0);
-    Type = std::min(Type, MaxType);
 }
 
 void BandPoint::Store(const TwStoreContext& context) {

@@ -38,7 +38,7 @@ struct BandPoint {
     static double NormFromQ(double q);
     double Q() const { return QFromNorm(QNorm); }
 
-    /// Brings position, gain, width and type into their ranges.
+    /// Brings position, gain and width into their ranges.
     void Clamp();
 
     void Store(const TwStoreContext& context);

@@ -28,6 +28,7 @@ void TwEqualizerSettings::StoreBands(const TwStoreContext& context) {
     for (BandPoint& band : Bands) {
         if (point.Next()) band.Store({false, point.GetItem()});
         band.Clamp();
+        band.Type = std::min(band.Type, BandPoint::MaxType);
     }
 }
 
@@ -107,7 +108,6 @@ void TwEqualizerProcessor::DesignBand(const BandPoint& original, bool listening)
     // Pasted bands and host parameters may hold anything.
     BandPoint band = original;
     band.Clamp();
-    band.Type = original.Type;
 
     const bool hasGain = band.Type <= HighShelf;
     const int last = std::min(hasGain ? band.HarmonicsMaxCount : band.Order, BandPoint::MaxHarmonics);

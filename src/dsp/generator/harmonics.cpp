@@ -139,7 +139,7 @@ void TwSignalGenerator::AnalyzeSample() {
         TwLockGuard guard(lock);
         if (sample != sample_) return; // whoever has brought another one looks at that
         std::swap(sampleAnalysisText_, text);
-        if (analysis) sampleAnalysis_.swap(analysis);
+        sampleAnalysis_.swap(analysis);
         sampleSpectrum_.swap(spectrum);
     };
     const int total = sample ? sample->GetLength() : 0;
@@ -171,7 +171,7 @@ void TwSignalGenerator::AnalyzeSample() {
     std::copy_n(samples + begin + 1, std::clamp(length - begin - 1, 0, periodLength), period);
     ResampleInPlace(period, periodLength, PeriodLength);
     finish(Format(Translate(
-                      "Sample analyzed successfuly.\nDetected pitch {0}Hz, length of a period {1} samples"),
+                      "Sample analyzed successfully.\nDetected pitch {0}Hz, length of a period {1} samples"),
                   pitch, periodLength),
            analysis, std::make_unique<Spectrum>(Analyze(period)));
 }

@@ -17,10 +17,10 @@ using Frame = TwAudioEffectPluginToAudioPluginAdapter;
 
 namespace {
 
-/// The levels are measured while somebody looks at them.
 class FrameMeters final : public TwMeterPanel {
 public:
-    FrameMeters(TwControl* parent, Frame& frame) : TwMeterPanel(parent, "Meters"), frame_(frame) {
+    FrameMeters(TwControl* parent, Frame& frame)
+        : TwMeterPanel(parent, "Meters", &frame.meters.shown), frame_(frame) {
         Frame::Meters& meters = frame.meters;
         if (frame.effect.info.hasGainReduction) {
             AddAxis(TwAxis::Decibels(-20, 0, 5, true));
@@ -31,12 +31,17 @@ public:
         if (frame.GetInputBusCount() == 2) AddMeter("Side", meters.sideChain);
         AddMeter("Out", meters.output);
         if (!frame.effect.info.hasGainReduction) AddAxis(TwAxis::Volume(0), true);
-        meters.shown = true;
     }
-    ~FrameMeters() override { frame_.meters.shown = false; }
 
 private:
+    void OnTimer() override {
+        const int channels = frame_.GetChannelCount();
+        if (channels && std::exchange(shownChannels_, channels) != channels) SetChannels(channels);
+        TwMeterPanel::OnTimer();
+    }
+
     Frame& frame_;
+    int shownChannels_ = 2;
 };
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "editor/modulation/modulator_pages.h"
 
+#include "editor/parameters/edited_parameters.h"
 #include "editor/parameters/slider_room.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
@@ -38,33 +39,22 @@ class ModulatorPages::HostShape final : public TwEventTarget {
 public:
     HostShape(TwControl& editor, const std::vector<TwAutomationAdapter*>& adapters,
               std::function<void()> show)
-        : adapters_(adapters), show_(std::move(show)) {
+        : parameters_(*new EditedParameters(editor, adapters)), show_(std::move(show)) {
         editor.OnNotify.Connect<&HostShape::OnEdited>(this);
         for (TwAutomationAdapter* const adapter : adapters)
             adapter->changed.Connect<&HostShape::OnAutomated>(this);
-        Update(false);
     }
-    /// Only what has changed is sent: a track that records would get a lane for each.
-    void Update(bool send) {
-        size_t place = 0;
-        for (TwAutomationAdapter* const adapter : adapters_)
-            for (int i = 0; i < adapter->count; ++i, ++place) {
-                const double value = adapter->GetParameter(i);
-                if (place == known_.size()) known_.push_back(value);
-                if (std::exchange(known_[place], value) != value && send) adapter->SendAutomation(i);
-            }
-    }
+    void Learn() { parameters_.Learn(); }
 
 private:
-    void OnEdited(const TwOnNotifyParams&) { Update(true); }
+    void OnEdited(const TwOnNotifyParams&) { parameters_.Report(); }
     void OnAutomated(const TwOnNotifyParams&) {
-        Update(false);
+        Learn();
         show_();
     }
 
-    const std::vector<TwAutomationAdapter*>& adapters_;
+    EditedParameters& parameters_; // a part of the editor
     const std::function<void()> show_;
-    std::vector<double> known_;
 };
 
 ModulatorPages::ModulatorPages(TwControl* parent, TwAudioEffectPluginToAudioPluginAdapter& frame,
@@ -111,7 +101,7 @@ void ModulatorPages::Actualise() {
     group_->Actualise();
     generator_->Actualise();
     envelope_->Actualise();
-    for (const auto& shape : hostShapes_) shape->Update(false);
+    for (const auto& shape : hostShapes_) shape->Learn();
     for (TwControlValue* const value : values_) value->Actualise();
     ShowSwitches();
     Invalidate();

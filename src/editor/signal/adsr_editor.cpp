@@ -132,9 +132,9 @@ void TwADSREditor::AddDrawnCurves(TwValueControlKind kind, const ADSRArrangement
     part_ = new TwSelector(area, "Selector", std::make_unique<TwValueList>(Preview, PartNames, PartCount));
     part_->isVertical = arrangement.graphBeside;
     part_->SetHelpText(Translate(
-        "<name>Selector</name> lets you select current part of the custom envelope. <value>Preview</value> "
-        "displays the resulting envelope. <value>Attack</value> lets you edit attack part of the envelope "
-        "and <value>Release</value> lets you edit the release part."));
+        "<name>Selector</name> lets you select the current part of the custom envelope. "
+        "<value>Preview</value> displays the resulting envelope. <value>Attack</value> lets you edit the "
+        "attack part of the envelope and <value>Release</value> lets you edit the release part."));
     part_->OnNotify.Connect<&TwADSREditor::OnPartChanged>(this);
     (new TwLayoutTop(area))->AppendControl(part_);
     drawn_.container->SetClientControl(drawn_.editor);

@@ -36,29 +36,27 @@ TwSignalGeneratorEditorAdvanced::TwSignalGeneratorEditorAdvanced(TwWindow& owner
     (new TwLayoutTop(this))->AppendControl(panels_);
 
     const auto add = [this](TwControlValue* value) { AddValue(value); };
-    customSample_ = AddPanel(
-        "CustomSample", "Custom sample",
-        "<name>Custom sample panel</name> contains paramters of the custom sample you can load and mix "
-        "with the other sources.");
+    customSample_ = AddPanel("CustomSample", "Custom sample",
+                             "<name>Custom sample panel</name> contains parameters of the custom sample, "
+                             "which you can load and mix with the other sources.");
     auto load = std::make_unique<TwCaptionButton>("Load", MakeLabel("Load sample"));
     load->OnClick.Connect<&TwSignalGeneratorEditorAdvanced::OnLoadSample>(this);
     customSample_->AddCaptionButton(std::move(load));
     AddSettingRows<Settings>(customSample_, TwValueControlKind::Tracker, SampleRows, generator,
                              generator.lock, add);
-    TwPanel* const shape = AddPanel(
-        "Shape", "Shape", "<name>Shape panel</name> contains paramters modifying shape of the signal.");
+    TwPanel* const shape =
+        AddPanel("Shape", "Shape",
+                 "<name>Shape panel</name> contains parameters that modify the shape of the signal.");
     AddSettingRows<Settings>(shape, TwValueControlKind::Tracker, ShapeRows, generator, generator.lock, add);
     AddHarmonics();
 
     auto* const row = new TwLayoutHorizontal(this);
-    AddTransform(
-        transforms_[0], "Transform", "Shape transformation",
-        "<name>Shape transformation graph</name> lets you perform arbitrary modification on the graph "
-        "shape. Y axis represents position in the source signal attached to position in the target signal.");
-    AddTransform(
-        transforms_[1], "AmplitudeTransform", "Amplitude transformation",
-        "<name>Amplitude transformation graph</name> lets you perform arbitrary modification on the graph "
-        "amplitude. X axis represents original values, Y axis defines resulting values.");
+    AddTransform(transforms_[0], "Transform", "Shape transformation",
+                 "<name>Shape transformation graph</name> lets you modify the shape arbitrarily. The Y axis "
+                 "is the position in the source signal, the X axis that in the resulting one.");
+    AddTransform(transforms_[1], "AmplitudeTransform", "Amplitude transformation",
+                 "<name>Amplitude transformation graph</name> lets you modify the amplitude arbitrarily. The "
+                 "X axis has the original values, the Y axis the resulting ones.");
     for (const Transform& transform : transforms_) row->AppendControl(transform.editor);
     Actualise();
 }
@@ -122,6 +120,17 @@ void TwSignalGeneratorEditorAdvanced::Actualise() {
         const TwEnvelope curve = generator_.Read(generator_.*transform.curve);
         transform.editor->SetEnvelope(&curve);
     }
+}
+
+void TwSignalGeneratorEditorAdvanced::OnValueChanged(const TwOnNotifyParams& params) {
+    using Change = TwSignalGeneratorEditor::Change;
+    PostNotify();
+    const int place = int(std::ranges::find(values_, params.sender) - values_.begin());
+    const int harmonic = place - int(std::size(SampleRows) + std::size(ShapeRows));
+    if (!onChange || place < int(std::size(SampleRows))) return;
+    harmonic < 0
+        ? onChange({Change::Transformation})
+        : onChange({harmonic % 2 ? Change::ShapeHarmonicPhase : Change::ShapeHarmonicLevel, harmonic / 2});
 }
 
 void TwSignalGeneratorEditorAdvanced::OnTransformSwitched(const TwOnItemParams<TwCaptionButton*>&) {

@@ -1,8 +1,11 @@
 #pragma once
 
 #include "dsp/generator/signal_generator.h"
+#include "editor/signal/signal_generator_editor.h"
 #include "editor/signal/step_sequencer_editor.h"
 #include "gui/system/task.h"
+
+#include <functional>
 
 class TwControlValue;
 class TwEnvelopeEditorControl;
@@ -17,6 +20,9 @@ public:
 
     void Actualise();
 
+    /// Behind `OnNotify`, when the user has moved one of the values.
+    std::function<void(TwSignalGeneratorEditor::Change change)> onChange;
+
 private:
     /// A drawn curve that can be switched off.
     struct Transform {
@@ -30,7 +36,7 @@ private:
     void AddHarmonics();
     void AddTransform(Transform& transform, const char* name, const char* caption, const char* help);
     void AddValue(TwControlValue* value);
-    void OnValueChanged(const TwOnNotifyParams&) { PostNotify(); }
+    void OnValueChanged(const TwOnNotifyParams& params);
     void OnTransformSwitched(const TwOnItemParams<TwCaptionButton*>&);
     void OnLoadSample(const TwOnItemParams<TwCaptionButton*>&);
     void OnCurveChanged(const TwOnNotifyParams&);

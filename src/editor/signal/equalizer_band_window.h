@@ -24,24 +24,28 @@ public:
 private:
     static constexpr int TypeCount = BandPoint::MaxType + 1;
 
+    bool HasSliders() const;
     void AddTypes();
     void AddGeneral(int band);
     void AddHarmonics();
     TwPanel* AddPanel(const char* name, const char* caption, const char* help);
-    void AddClipboardButton(const char* name, TwStdIcon icon);
+    void AddDocumentButton(const char* name, TwStdIcon icon, const char* help);
     TwControlValue* AddValue(TwPanel* panel, const char* name, const char* caption, const char* help,
                              std::unique_ptr<TwValue> value);
     template<class Change> void Edit(const Change& change);
     void OnChanged(const TwOnNotifyParams&);
     void OnLinearChanged(const TwOnItemParams<TwCaptionButton*>&) { OnChanged({}); }
     void OnInvertGain(const TwOnItemParams<TwCaptionButton*>&);
-    void OnClipboard(const TwOnItemParams<TwCaptionButton*>& params);
+    void OnDocument(const TwOnItemParams<TwCaptionButton*>& params);
     void OnTypeDoubleClick(const TwOnClickParams&) { CloseWithOk(); }
     void Copy();
     TwTask<> Paste();
+    TwTask<> LoadOrSave(bool saves);
+    void Use(BandPoint band);
 
     TwEqualizerEditor& editor_;
     TwEqualizerProcessor& equalizer_;
+    const int index_;
     BandPoint& band_;
     std::array<TwButton*, TypeCount> types_;
     std::array<std::shared_ptr<const TwBitmap>, TypeCount> pictures_;

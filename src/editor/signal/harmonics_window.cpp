@@ -20,23 +20,25 @@ constexpr SettingRow<Settings> GeneratorRows[] = {
       "harmonic is 1 octave above, 4th is 2 octaves above, both can be considered very natural. 3rd harmonic "
       "is a 1 octave and 5th above the fundamental, and is still pretty harmonic, but less than octaves. 5th "
       "harmonic is 2 octaves and major 3rd above the fundamental. Such a tone may sound very disharmonic in "
-      "minor scales for example. Higher harmonics are often very disharmonic and create a typical ringing "
-      "timbres. <p>When harmonicity parameter is set to 100%, only octaves are allowed. By lowering the "
-      "value more and more disharmonic harmonics are created and with 0% all frequencies are allowed. For "
-      "values below 0% disharmonics are preferred, hence you can expect more ringing timbres.",
+      "minor scales for example. Higher harmonics are often very disharmonic and create typical ringing "
+      "timbres. <p>When the harmonicity parameter is set to 100%, little more than octaves and fifths is "
+      "left. By lowering the value more and more disharmonic harmonics are created and with 0% all "
+      "frequencies are allowed. For values below 0% disharmonics are preferred, hence you can expect more "
+      "ringing timbres.",
       ValueRow::Percents, -1, 1, 0.5},
      &Settings::harmonicity},
     {{"Slope", "Slope",
       "<name>Slope</name> defines the amount of higher harmonics compared to lower ones. When 0%, the higher "
       "harmonics have the same levels as lower ones. Typically you use values below 0%, which attenuates the "
       "higher harmonics making the resulting sound darker. Similarly values above 0% make the sound "
-      "brighter.",
+      "brighter. They favor the highest of 256 harmonics, so raise <reference>Count</reference> to hear "
+      "them.",
       ValueRow::Percents, -1, 1, -0.5},
      &Settings::slope},
     {{"Fullness", "Fullness",
       "<name>Fullness</name> controls the number of generated harmonics. With values around 0% the resulting "
-      "timbers will contain only a few harmonics making the sound clear. Higher values increase number of "
-      "harmonics making the timbre rich.",
+      "timbres will contain only a few harmonics making the sound clear. Higher values increase the number "
+      "of harmonics making the timbre rich.",
       ValueRow::Percents, 0, 1, 0.5},
      &Settings::fullness},
     {{"FundamentalMinimum", "Fundamental minimum",
@@ -47,12 +49,12 @@ constexpr SettingRow<Settings> GeneratorRows[] = {
 
 constexpr SettingRow<Settings> PostProcessorRows[] = {
     {{"Sharpen", "Sharpen",
-      "<name>Sharpen</name> is a sort of soft compression/expanding unit. Values below 0% increase the level "
-      "of silent harmonics, while values above 0% increase their level.",
+      "<name>Sharpen</name> is a sort of soft compression/expansion unit. Values below 0% increase the level "
+      "of silent harmonics, while values above 0% decrease it.",
       ValueRow::Percents, -1, 1, 0},
      &Settings::postSharpen},
     {{"Noise", "Noise",
-      "<name>Noise</name> defines amount of noise added to the timbre. Noise can make the results dirty "
+      "<name>Noise</name> defines the amount of noise added to the timbre. Noise can make the results dirty "
       "providing much richer timbres.",
       ValueRow::Percents, 0, 1, 0},
      &Settings::postNoise},
@@ -62,7 +64,7 @@ constexpr SettingRow<Settings> PostProcessorRows[] = {
       ValueRow::Percents, 0, 1, 0},
      &Settings::postClean},
     {{"Compress", "Compress",
-      "<name>Compress</name> smallers dynamic range of the harmonics by increasing levels of the silent "
+      "<name>Compress</name> reduces the dynamic range of the harmonics by increasing levels of the silent "
       "ones, but keeping levels of the loud ones.",
       ValueRow::Percents, 0, 1, 0},
      &Settings::postCompress},
@@ -117,14 +119,14 @@ TwSignalGeneratorEditorHarmonicsGenerator::TwSignalGeneratorEditorHarmonicsGener
                                 kind, PostProcessorRows));
     analyzer_ = AddPanel(
         "SampleAnalyzer", "Sample analyzer",
-        "<name>Sample analyzer panel</name> contains paramters of the sample analyzer. If there is no sample "
-        "loaded, the sample analyzer is turned off. Note that the samples are not stored with the plugin "
-        "settings, only path to the target sample file is stored, so it can be used only on the same "
+        "<name>Sample analyzer panel</name> contains parameters of the sample analyzer. If there is no "
+        "sample loaded, the sample analyzer is turned off. Note that the samples are not stored with the "
+        "plugin settings, only the path to the sample file is stored, so it can be used only on the same "
         "computer. However generated harmonics are not destroyed until you modify the settings somehow.",
         kind, AnalyzerRows);
     SetClientControl(analyzer_);
     AddAnalyzer();
-    ShowSample();
+    Actualise();
 }
 
 template<size_t Count> TwPanel* TwSignalGeneratorEditorHarmonicsGenerator::AddPanel(
@@ -142,7 +144,7 @@ template<size_t Count> TwPanel* TwSignalGeneratorEditorHarmonicsGenerator::AddPa
 
 void TwSignalGeneratorEditorHarmonicsGenerator::AddAnalyzer() {
     auto* const file = new TwButton(analyzer_, "File", MakeLabel("Load file"));
-    file->SetHelpText(Translate("<name>Load file button</name> lets you select a sample file to analyzer."));
+    file->SetHelpText(Translate("<name>Load file button</name> lets you select a sample file to analyze."));
     file->onClick = [this] { ChooseFile(); };
     (new TwLayoutTop(analyzer_))->AppendControl(file);
 
@@ -186,14 +188,13 @@ TwGraphEditor* TwSignalGeneratorEditorHarmonicsGenerator::AddGraph(TwControl* pa
 
 void TwSignalGeneratorEditorHarmonicsGenerator::Actualise() {
     for (TwControlValue* value : values_) value->Actualise();
-    position_ = generator_.Read(generator_.samplePosition);
+    const double position = generator_.Read(generator_.samplePosition);
+    if (std::exchange(position_, position) != position) sampleGraph_->Invalidate();
     log_->SetText(generator_.GetSampleAnalysisText());
     period_.SetSample(generator_.GetSampleAnalysis());
-}
-
-void TwSignalGeneratorEditorHarmonicsGenerator::ShowSample() {
-    sample_.SetSample(generator_.GetSample());
-    Actualise();
+    std::shared_ptr<const TwAudioSample> sample = generator_.GetSample();
+    if (sample != shownSample_) sample_.SetSample(shownSample_ = std::move(sample));
+    if (IsOpen()) LoadMissingSample();
 }
 
 void TwSignalGeneratorEditorHarmonicsGenerator::ChooseFile() {
@@ -205,17 +206,19 @@ void TwSignalGeneratorEditorHarmonicsGenerator::ChooseFile() {
                                   }
                                   generator_.SetSample(std::move(sample));
                                   generator_.MixHarmonics();
-                                  ShowSample();
+                                  Actualise();
                                   PostNotify();
                               }));
 }
 
+/// Once for each file: it may be gone.
 void TwSignalGeneratorEditorHarmonicsGenerator::LoadMissingSample() {
     const TwString path = generator_.Read(generator_.sampleFilePath);
-    if (generator_.GetSample() || path.IsEmpty()) return;
-    tasks_.Start(ReloadSample(*this, path, [this](TwAudioSample sample, const TwString&) {
+    if (std::exchange(wantedFile_, path) == path || path.IsEmpty() || generator_.GetSample()) return;
+    tasks_.Start(ReloadSample(*this, path, [this](TwAudioSample sample, const TwString& loaded) {
+        if (generator_.Read(generator_.sampleFilePath) != loaded) return; // another preset has come
         generator_.SetSample(std::move(sample)); // the harmonics stay until something is changed
-        ShowSample();
+        Actualise();
     }));
 }
 

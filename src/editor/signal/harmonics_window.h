@@ -18,9 +18,8 @@ public:
     TwSignalGeneratorEditorHarmonicsGenerator(TwWindow& owner, TwSignalGenerator& generator,
                                               TwValueControlKind kind);
 
-    /// Loads the sample that the generator names but does not have. For an open window.
-    void LoadMissingSample();
-    /// After the generator has changed elsewhere.
+    /// After the generator has changed elsewhere. An open window loads the sample that the generator names
+    /// but does not have.
     void Actualise();
 
 private:
@@ -31,7 +30,7 @@ private:
     TwGraphEditor* AddGraph(TwControl* parent, const char* name, const char* caption, const char* help);
     void DrawNewSeed();
     void ChooseFile();
-    void ShowSample();
+    void LoadMissingSample();
     void OnParameterChanged(const TwOnNotifyParams&);
     void OnPositionChanged(const TwOnNotifyParams&);
 
@@ -41,6 +40,8 @@ private:
     double position_ = 0;
     TwMarkerGraph positionMark_;
     TwAudioImageGraph sample_, period_;
+    std::shared_ptr<const TwAudioSample> shownSample_;
+    TwString wantedFile_;
     TwGraphEditor *sampleGraph_, *periodGraph_;
     TwMultiLineEdit* log_;
     TwTasks tasks_;

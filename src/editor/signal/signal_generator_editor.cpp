@@ -86,7 +86,8 @@ std::unique_ptr<TwValue> CreateShapeValue(const TwLinkedValue<double>& link) {
 } // namespace
 
 TwSignalGeneratorEditor::TwSignalGeneratorEditor(TwControl* parent, const TwString& name,
-                                                 TwSignalGenerator& generator, TwValueControlKind kind)
+                                                 TwSignalGenerator& generator, TwValueControlKind kind,
+                                                 std::optional<bool> isWide)
     : TwControl(parent, name), presets("TwSignalGenerator",
                                        {[this](TwXMLItem& preset) { generator_.Save(preset); },
                                         [this](TwXMLItem& preset) {
@@ -100,7 +101,8 @@ TwSignalGeneratorEditor::TwSignalGeneratorEditor(TwControl* parent, const TwStri
     SetControlType(TwControlType::Control);
     AddModeButtons();
     pages_ = new TwLayoutSwitch(this);
-    AddNormalPage(kind == TwValueControlKind::Knob ? TwValueControlKind::Tracker : kind);
+    AddNormalPage(kind == TwValueControlKind::Knob ? TwValueControlKind::Tracker : kind,
+                  isWide.value_or(kind == TwValueControlKind::ValueButton));
     AddHarmonicsPage();
     UpdateModeControls();
     ReadHarmonics();
@@ -117,18 +119,17 @@ void TwSignalGeneratorEditor::AddModeButtons() {
         column->AppendControl(button);
         return button;
     };
-    modeButtons_[Settings::Normal] = add(
-        new ModeButton(this, Settings::Normal),
-        "<name>Shape button</name> lets you edit shape of the oscillator. This is especially advantageous "
-        "for low-frequency oscillators, where the shape matters despite it doesn't have any physical "
-        "meaning.",
-        [this] { SetMode(Settings::Normal); });
-    convertButton_ =
-        add(new TwButton(this, "ModeNormal", IconContent(TwStdIcon::Down)),
-            "<name><img icon=down> button</name> converts current shape into harmonic-based "
-            "representation. Note that since the number of harmonics is limited, the result will "
-            "not perfectly resemble the original shape.",
-            [this] { ConvertToHarmonics(); });
+    modeButtons_[Settings::Normal] =
+        add(new ModeButton(this, Settings::Normal),
+            "<name>Shape button</name> lets you edit the shape of the oscillator. This is especially "
+            "advantageous for low-frequency oscillators, where the shape matters although it doesn't have "
+            "any physical meaning.",
+            [this] { SetMode(Settings::Normal); });
+    convertButton_ = add(new TwButton(this, "ModeNormal", IconContent(TwStdIcon::Down)),
+                         "<name><img icon=down> button</name> converts the current shape into a "
+                         "harmonic-based representation. Note that since the number of harmonics is limited, "
+                         "the result will not perfectly resemble the original shape.",
+                         [this] { ConvertToHarmonics(); });
     convertButton_->layoutRatio.y = 0;
     modeButtons_[Settings::Harmonics] =
         add(new ModeButton(this, Settings::Harmonics),
@@ -137,17 +138,16 @@ void TwSignalGeneratorEditor::AddModeButtons() {
             [this] { SetMode(Settings::Harmonics); });
 }
 
-void TwSignalGeneratorEditor::AddNormalPage(TwValueControlKind kind) {
+void TwSignalGeneratorEditor::AddNormalPage(TwValueControlKind kind, bool isWide) {
     auto* const page = modePages_[Settings::Normal] = new TwContainer(this, "ModeNormal");
     pages_->AppendControl(page);
     auto* const trackers = new TwContainer(page, "Trackers");
     (new TwLayoutTop(page))->AppendControl(trackers);
     auto* const right = new TwLayoutRight(trackers);
-    const bool isWide = kind == TwValueControlKind::ValueButton; // these need less room
     auto* const grid = new TwLayoutGrid(trackers, isWide ? 5 : 3);
 
     const auto add = [&](TwControlValue* control, auto edit) {
-        control->OnNotify.Connect<&TwSignalGeneratorEditor::OnChanged>(this);
+        control->OnNotify.Connect<&TwSignalGeneratorEditor::OnChangeOf<Change::Shape>>(this);
         values_.push_back(control);
         if constexpr (std::is_same_v<decltype(edit), std::nullptr_t>) {
             if (!isWide) grid->SetColumnSpan(control, 2);
@@ -167,7 +167,7 @@ void TwSignalGeneratorEditor::AddNormalPage(TwValueControlKind kind) {
         CreateValueControl(trackers, kind, MakeLabel("Main shape"), "Shape",
                            CreateShapeValue(LinkGuarded(*trackers, generator_.shape, generator_.lock)));
     shape->entryAllowed = false;
-    shape->showsValue = isWide;
+    shape->showsValue = kind == TwValueControlKind::ValueButton;
     add(shape, nullptr);
     add(addDepth(0), [this] { EditCustomShape(); });
     if (isWide) add(addDepth(2), nullptr);
@@ -179,7 +179,7 @@ void TwSignalGeneratorEditor::AddNormalPage(TwValueControlKind kind) {
     right->AppendControl(advanced);
 
     auto* const viewer = new TwSignalGeneratorViewer(page, "Viewer", generator_);
-    viewer->OnNotify.Connect<&TwSignalGeneratorEditor::OnChanged>(this);
+    viewer->OnNotify.Connect<&TwSignalGeneratorEditor::OnChangeOf<Change::Phase>>(this);
     viewer->OnRightClick.Connect<&TwSignalGeneratorEditor::OnViewerRightClick>(this);
     page->SetClientControl(viewer);
 }
@@ -200,15 +200,15 @@ void TwSignalGeneratorEditor::AddHarmonicsPage() {
     auto* const generate = new TwButton(page, "Generator", IconContent(TwStdIcon::Process));
     generate->minimalClientSize.x = 32;
     generate->SetHelpText(Translate(
-        "<name><img icon=process> button</name> shows a powerful harmonics generator, which can create "
+        "<name><img icon=process> button</name> shows a powerful harmonics generator, which can create an "
         "unlimited number of various timbres and even analyze a sample and extract harmonics from it."));
     generate->onClick = [this] { OpenHarmonicsGenerator(); };
     left->AppendControl(generate);
     auto* const random = new TwButton(page, "Random", MakeLabel("Randomize"));
-    random->SetHelpText(Translate(
-        "<name>Randomize button</name> selects random parameters for the harmonics generator, so you can use "
-        "it to instantly get a random sound character. Hold <control>Ctrl</ctrl> to slightly modify existing "
-        "generator settings instead of completely changing them."));
+    random->SetHelpText(
+        Translate("<name>Randomize button</name> selects random parameters for the harmonics generator, so "
+                  "you can use it to instantly get a random sound character. Hold <control>Ctrl</control> to "
+                  "slightly modify existing generator settings instead of completely changing them."));
     random->onClick = [this] { RandomizeHarmonics(); };
     left->AppendControl(random);
 
@@ -241,6 +241,7 @@ TwGraphEditor* TwSignalGeneratorEditor::AddHarmonicGraph(
         editor->PostNotify();
     };
     editor->OnNotify.Connect<&TwSignalGeneratorEditor::OnChanged>(this);
+    bars.OnBarChanged.Connect<&TwSignalGeneratorEditor::OnBarChanged>(this);
     editor->AddGraph(bars, true);
     return editor;
 }
@@ -336,7 +337,7 @@ void TwSignalGeneratorEditor::RandomizeHarmonics() {
         generator_.RandomizeHarmonics(isSlight ? 0.1 : 1);
     }
     generator_.GenerateHarmonics();
-    OnChanged();
+    OnChangeOf<Change::HarmonicsGenerator>({});
 }
 
 void TwSignalGeneratorEditor::EditCustomShape() {
@@ -354,21 +355,23 @@ void TwSignalGeneratorEditor::OnCustomShapeChanged(const TwOnNotifyParams&) {
         const TwLockGuard guard(generator_.lock);
         std::swap(generator_.envelope, curve);
     }
-    OnChanged();
+    OnChangeOf<Change::CustomShape>({});
 }
 
 void TwSignalGeneratorEditor::OpenAdvanced() {
     advanced_ = std::make_unique<TwSignalGeneratorEditorAdvanced>(GetWindow(), generator_);
     advanced_->OnNotify.Connect<&TwSignalGeneratorEditor::OnChanged>(this);
+    advanced_->onChange = [this](Change change) { Tell(change.kind, change.index); };
     advanced_->ShowWindow();
 }
 
 void TwSignalGeneratorEditor::OpenHarmonicsGenerator() {
     harmonicsGenerator_ =
         std::make_unique<TwSignalGeneratorEditorHarmonicsGenerator>(GetWindow(), generator_, kind_);
-    harmonicsGenerator_->OnNotify.Connect<&TwSignalGeneratorEditor::OnChanged>(this);
+    harmonicsGenerator_->OnNotify.Connect<&TwSignalGeneratorEditor::OnChangeOf<Change::HarmonicsGenerator>>(
+        this);
     harmonicsGenerator_->ShowWindow();
-    harmonicsGenerator_->LoadMissingSample();
+    harmonicsGenerator_->Actualise();
 }
 
 void TwSignalGeneratorEditor::EditSteps() {
@@ -378,11 +381,17 @@ void TwSignalGeneratorEditor::EditSteps() {
 }
 
 void TwSignalGeneratorEditor::OnStepsChanged(const TwOnNotifyParams&) {
+    const Settings& steps = steps_->GetSteps();
+    const std::unique_ptr<Settings> before = CopySettings();
     {
         const TwLockGuard guard(generator_.lock);
-        TwStepSequencerEditor::CopySteps(steps_->GetSteps(), generator_);
+        TwStepSequencerEditor::CopySteps(steps, generator_);
     }
     OnChanged();
+    for (int i = 0; i < Settings::MaxSteps; ++i) {
+        if (steps.stepValues[i] != before->stepValues[i]) Tell(Change::Step, i);
+        if (steps.stepTypes[i] != before->stepTypes[i]) Tell(Change::StepShape, i);
+    }
 }
 
 void TwSignalGeneratorEditor::OnViewerRightClick(const TwOnClickParams&) {
@@ -422,13 +431,14 @@ const TwControl::HelpKind* TwSignalGeneratorEditor::GetHelpKind() const {
     static constexpr HelpKind kind{
         "Signal-generator editor",
         "Signal-generator is an incredible way to select a custom shape. It has several predefined signal "
-        "shapes you can select directly by clicking on it and selecting requested shape in menu displayed "
-        "afterwards. Or you can use the main shape tracker to select a combination of adjacent signals what "
-        "provides you inexhaustible number of resulting shapes. Then you can use the custom shapes to "
-        "combine selected signal with anything you can draw using envelopes. You can also combine the "
-        "results with a fully featured step sequencer. Smoothing may diminish abrupt edges generate from the "
-        "step sequencer for example. Finally you can use advanced features to perform more complicated "
-        "transformations, add harmonics and much more."};
+        "shapes you can select directly by clicking on the picture with the right mouse button and selecting "
+        "the requested shape in the menu displayed afterwards. Or you can use the main shape tracker to "
+        "select a combination of adjacent signals, which provides you with an inexhaustible number of "
+        "resulting shapes. Then you can use the custom shapes to combine the selected signal with anything "
+        "you can draw using envelopes. You can also combine the results with a fully featured step "
+        "sequencer. Smoothing may diminish abrupt edges, for example those generated by the step sequencer. "
+        "Finally you can use advanced features to perform more complicated transformations, add harmonics "
+        "and much more."};
     return &kind;
 }
 

@@ -7,6 +7,8 @@
 #include "gui/graphs/bar_graph.h"
 #include "gui/presets/preset_bar.h"
 
+#include <optional>
+
 class TwButton;
 class TwContainer;
 class EnvelopeSteps;
@@ -24,10 +26,31 @@ class TwStepSequencerEditor;
 /// The generator belongs to the caller, and may be in use by the audio thread.
 class TwSignalGeneratorEditor : public TwControl {
 public:
-    /// Knobs are too high for it; there will be trackers.
+    /// Knobs are too high for it; there will be trackers. Values stand in three columns or, when `isWide`, in
+    /// five, which suits value buttons.
     TwSignalGeneratorEditor(TwControl* parent, const TwString& name, TwSignalGenerator& generator,
-                            TwValueControlKind kind = TwValueControlKind::Tracker);
+                            TwValueControlKind kind = TwValueControlKind::Tracker,
+                            std::optional<bool> isWide = {});
     ~TwSignalGeneratorEditor() override;
+
+    struct Change {
+        enum Kind : uint8_t {
+            Shape, // or what is mixed into it
+            Phase,
+            Transformation,
+            CustomShape,
+            HarmonicsGenerator,
+            Step,
+            StepShape,
+            ShapeHarmonicLevel,
+            ShapeHarmonicPhase,
+            HarmonicLevel,
+            HarmonicPhase
+        } kind = Shape;
+        int index = 0; // of the step or the harmonic; those of a shape begin with its second
+    };
+    /// For those who want to know what the user has changed: once for each, when the generator is up to date.
+    TwEvent<TwOnItemParams<Change>> OnChange;
 
     void Actualise();
     /// The same, when the processing makes the shape anew by itself.
@@ -50,7 +73,7 @@ private:
     };
 
     void AddModeButtons();
-    void AddNormalPage(TwValueControlKind kind);
+    void AddNormalPage(TwValueControlKind kind, bool isWide);
     void AddHarmonicsPage();
     TwGraphEditor*
     AddHarmonicGraph(TwBarGraph& bars, const char* name, const char* help,
@@ -59,6 +82,16 @@ private:
 
     /// The generator has changed here.
     void OnChanged(const TwOnNotifyParams& = {});
+    void Tell(Change::Kind kind, int index = 0) {
+        OnChange.Post(&GetGui().events, {{nullptr, this}, {kind, index}});
+    }
+    template<Change::Kind Kind> void OnChangeOf(const TwOnNotifyParams&) {
+        OnChanged();
+        Tell(Kind);
+    }
+    void OnBarChanged(const TwOnItemParams<int>& params) {
+        Tell(params.sender == &phases_ ? Change::HarmonicPhase : Change::HarmonicLevel, params.item);
+    }
     std::unique_ptr<TwSignalGeneratorSettings> CopySettings() const;
     void ReadHarmonics();
     void UpdateModeControls();

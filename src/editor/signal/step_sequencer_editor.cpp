@@ -41,10 +41,10 @@ void TwStepSequencerEditor::Graph::Draw(const TwGraphEditor& editor, TwDrawer& d
 // --- The window --------------------------------------------------------------------------------------------
 
 TwStepSequencerEditor::TwStepSequencerEditor(TwWindow& owner, const TwString& name, const Settings& steps,
-                                             std::optional<TwInterval> levels)
+                                             const TwEnvelopeGraph* curve)
     : TwWindow(owner, name, Translate("Step sequencer")),
       presets("TwStepSequence", GetPresetTarget(), currentPreset_), steps_(steps), first_(steps),
-      hasShapes_(!levels) {
+      hasShapes_(!curve) {
     saveSubControlState = false;
     SetCaptionType(TwCaptionType::Normal);
     SetShowHelp(HelpButton);
@@ -78,8 +78,17 @@ TwStepSequencerEditor::TwStepSequencerEditor(TwWindow& owner, const TwString& na
         steps_.stepValues[step] = float(value);
         editor_->PostNotify();
     };
-    graph_.values = levels.value_or(TwInterval{-1, 1});
-    graph_.baseValue = std::clamp(0.0, graph_.values.from, graph_.values.to);
+    graph_.values = {-1, 1};
+    if (curve) {
+        graph_.values = {curve->GetEnvelope().minY, curve->GetEnvelope().maxY};
+        graph_.baseValue = std::clamp(curve->baseValue, graph_.values.from, graph_.values.to);
+        if (const TwGraphEditor* const behind = curve->GetEditor()) {
+            levels_ = behind->graphAxisY.ticks.empty() ? behind->axisY : behind->graphAxisY;
+            editor_->formatY = behind->formatY;
+        }
+        for (float& value : steps_.stepValues) // they may be those of another curve
+            value = float(std::clamp<double>(value, graph_.values.from, graph_.values.to));
+    }
     editor_->AddGraph(graph_, true);
     SetClientControl(editor_);
 
@@ -135,7 +144,9 @@ void TwStepSequencerEditor::Update() {
         range.from = steps_.stepBaseLowest ? 0 : -1;
     }
     editor_->rangeY = range;
-    editor_->axisY = TwAxis::Percents(RoundHalfUp(range.from * 100), RoundHalfUp(range.to * 100), 20);
+    editor_->axisY = levels_.ticks.empty()
+                         ? TwAxis::Percents(RoundHalfUp(range.from * 100), RoundHalfUp(range.to * 100), 20)
+                         : levels_;
     editor_->Relayout();
 }
 
@@ -158,6 +169,7 @@ void TwStepSequencerEditor::SetSteps(const Settings& steps) {
         return;
     CopySteps(steps, steps_);
     Update();
+    Invalidate(); // the switch in the caption, too
 }
 
 void TwStepSequencerEditor::OnCancel(const TwOnClickParams&) {
@@ -185,16 +197,14 @@ TwPresetTarget TwStepSequencerEditor::GetPresetTarget() {
 // --- Curves of steps ---------------------------------------------------------------------------------------
 
 EnvelopeSteps::EnvelopeSteps(TwEnvelopeGraph& graph) : graph_(graph) {
-    std::ranges::fill(steps_.stepValues, 0.0f);
     graph.OnStepSequencer.Connect<&EnvelopeSteps::OnOpen>(this);
 }
 
 void EnvelopeSteps::OnOpen(const TwOnNotifyParams&) {
     if (!graph_.GetEditor()) return;
-    const TwEnvelope& curve = graph_.GetEnvelope();
+    if (!window_) std::ranges::fill(steps_.stepValues, float(graph_.baseValue));
     window_ = std::make_unique<TwStepSequencerEditor>(graph_.GetEditor()->GetWindow(),
-                                                      "EnvelopeStepSequencerEditor", steps_,
-                                                      TwInterval{curve.minY, curve.maxY});
+                                                      "EnvelopeStepSequencerEditor", steps_, &graph_);
     window_->Show([this](TwModalValue result) {
         steps_ = window_->GetSteps();
         if (result == TwModalValue::Ok) TakeOver();

@@ -5,8 +5,6 @@
 #include "gui/graphs/bar_graph.h"
 #include "gui/presets/preset_bar.h"
 
-#include <optional>
-
 class TwCaptionButton;
 class TwControlValue;
 class TwEnvelopeGraph;
@@ -20,9 +18,10 @@ class TwStepSequencerEditor : public TwWindow {
 public:
     using Settings = TwSignalGeneratorSettings; // of which only the steps count
 
-    /// With `levels`, steps are plain levels in that range. Otherwise they go from -1 to 1 and have shapes.
+    /// With `curve`, steps are plain levels in its range, on its base and beside its scale. Otherwise they go
+    /// from -1 to 1 and have shapes.
     TwStepSequencerEditor(TwWindow& owner, const TwString& name, const Settings& steps,
-                          std::optional<TwInterval> levels = {});
+                          const TwEnvelopeGraph* curve = nullptr);
 
     const Settings& GetSteps() const { return steps_; }
     /// After somebody else has changed them.
@@ -57,6 +56,7 @@ private:
     int chosenShape_ = -1; // that steps get when they are drawn
     TwRelaxed<int32_t> currentPreset_ = 0;
     Graph graph_{*this};
+    TwAxis levels_; // of a curve
     TwGraphEditor* editor_;
     TwControlValue* count_;
 };

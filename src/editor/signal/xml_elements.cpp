@@ -19,12 +19,9 @@ public:
         : TwSignalGeneratorEditor(parent, name, generator) {}
 
     void SetShape(const TwString& name) {
-        const auto found = std::ranges::find_if(SignalShapeNames, [&](const char* shape) {
-            return CompareNoCase(TwString::Literal(shape), name) == 0;
-        });
-        if (found == std::end(SignalShapeNames))
-            throw TwException(Format("Invalid caption type identifier to parse ({0}).", name));
-        generator.shape = found - std::begin(SignalShapeNames);
+        const std::optional<double> found = ParseSignalShape(name);
+        if (!found) throw TwException(Format("Invalid caption type identifier to parse ({0}).", name));
+        generator.shape = *found;
         generator.Update();
         Actualise();
     }

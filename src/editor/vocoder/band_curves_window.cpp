@@ -1,5 +1,6 @@
 #include "editor/vocoder/band_curves_window.h"
 
+#include "editor/parameters/edited_parameters.h"
 #include "editor/signal/step_sequencer_editor.h"
 #include "gui/controls/button.h"
 #include "gui/controls/standard_buttons.h"
@@ -81,9 +82,13 @@ BandCurvesWindow::BandCurvesWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
     SetClientControl(graph_);
     steps_ = std::make_unique<EnvelopeSteps>(graph_->graph);
 
+    std::vector<TwAutomationAdapter*> adapters;
     for (int i = 0; i < effect.info.specialCount; ++i)
-        if (TwAutomationAdapter* const adapter = effect.info.specials[i].adapter)
+        if (TwAutomationAdapter* const adapter = effect.info.specials[i].adapter) {
             adapter->changed.Connect<&BandCurvesWindow::OnAutomated>(this);
+            adapters.push_back(adapter);
+        }
+    parameters_ = new EditedParameters(*this, adapters);
     Actualise();
 }
 
@@ -124,19 +129,14 @@ void BandCurvesWindow::Actualise() {
 }
 
 void BandCurvesWindow::Store(const TwEnvelope& curve) {
-    const int index = effect_.selectedCurve;
-    TwAutomationAdapter* const adapter = effect_.info.specials[index].adapter;
-    std::vector<double> before;
-    for (int i = 0; adapter && i < adapter->count; ++i) before.push_back(adapter->GetParameter(i));
+    parameters_->Learn();
     TwEnvelope stored = curve;
     {
         TwLockGuard guard(*effect_.lock);
-        std::swap(effect_.bands.curves[index], stored);
+        std::swap(effect_.bands.curves[effect_.selectedCurve], stored);
     }
     effect_.Update();
-    // Only what has changed: a track that records would get a lane for each.
-    for (int i = 0; i < int(before.size()); ++i)
-        if (adapter->GetParameter(i) != before[i]) adapter->SendAutomation(i);
+    parameters_->Report();
 }
 
 void BandCurvesWindow::OnEdited(const TwOnNotifyParams&) { Store(graph_->GetEnvelope()); }

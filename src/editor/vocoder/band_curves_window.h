@@ -4,6 +4,7 @@
 #include "gui/core/window.h"
 #include "plugin/ui_link.h"
 
+class EditedParameters;
 class EnvelopeSteps;
 class TwButton;
 class TwEnvelopeEditorControl;
@@ -57,4 +58,5 @@ private:
     TwButton* enable_;
     TwEnvelopeEditorControl* graph_;
     std::unique_ptr<EnvelopeSteps> steps_;
+    EditedParameters* parameters_;
 };

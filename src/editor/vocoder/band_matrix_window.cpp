@@ -19,12 +19,12 @@ BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
                currentPreset_),
       presetBar_(*this, presets_) {
     saveSubControlState = false;
-    SetHelpText(Translate("<name>Band matrix</name> chooses which bands of the voice open which bands of the "
-                          "synthesizer. On the diagonal each one opens its own, and words can be understood. "
-                          "Move the line to shift the formants, turn it round to make low sounds open high "
-                          "bands, or draw points by hand for voices that never existed. Columns are bands of "
-                          "the modulator, rows those of the carrier.<p><control>Reset</control> brings the "
-                          "diagonal back."));
+    SetHelpText(Translate(
+        "<name>Band matrix</name> chooses which bands of the voice open which bands of the synthesizer. On "
+        "the diagonal each one opens its own, and words can be understood. Presets shift the line, and the "
+        "formants with it, or turn it round, so that low sounds open high bands. Draw points by hand for "
+        "voices that never existed. Columns are bands of the modulator, rows those of the "
+        "carrier.<p><control>Reset</control> brings the diagonal back."));
     SetCaptionType(TwCaptionType::Normal);
     const TwOkCancelButtonBar buttons(this, false);
 
@@ -33,6 +33,7 @@ BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
     AddCaptionButton(std::move(reset));
 
     grid_ = new TwCheckGrid(this, "Matrix", {count_, count_});
+    grid_->isCompact = true;
     // As much as a low screen leaves between the caption and "Ok".
     constexpr int Unit = 1000, Others = 76;
     const TwRect screen = GetWorkArea();

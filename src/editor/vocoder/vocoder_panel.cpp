@@ -14,22 +14,6 @@ namespace {
 
 constexpr int LoudestDecibels = 12;
 
-/// The meters are fed while there is somebody who looks at them.
-class VocoderMeters final : public TwMeterPanel {
-public:
-    VocoderMeters(TwControl* parent, OmbrelAudioEffectPlugin::Meters& meters)
-        : TwMeterPanel(parent, "Meters"), meters_(meters) {
-        AddAxis(TwAxis::Volume(0));
-        AddMeter("Car", meters.carrier);
-        AddMeter("Mod", meters.modulator)->layoutGap = 4;
-        meters.shown = true;
-    }
-    ~VocoderMeters() override { meters_.shown = false; }
-
-private:
-    OmbrelAudioEffectPlugin::Meters& meters_;
-};
-
 } // namespace
 
 VocoderPanel::VocoderPanel(TwPluginParameters& panel, OmbrelAudioEffectPlugin& effect, TwFrameEditor& editor)
@@ -63,11 +47,11 @@ void VocoderPanel::AddButtons(TwFrameEditor& editor) {
         editor.AddPicture(Translate(TwString::Literal(title)), build);
     };
     add(std::type_identity<BandMatrixWindow>(), "Matrix", "Matrix",
-        "<name>Matrix button</name> displays a band matrix, which controls how each band affect each other. "
+        "<name>Matrix button</name> displays a band matrix, which controls how the bands affect each other. "
         "By default the graph is a diagonal line from top left to bottom right, which means that modulator "
         "band 1 affects carrier band 1, modulator band 2 affects carrier band 2 etc. However you may set "
-        "this up differently and you may even let some carrier bands be affected multiple modulator bands, "
-        "or none of them.",
+        "this up differently and you may even let some carrier bands be affected by multiple modulator "
+        "bands, or none of them.",
         "Band matrix", matrix_);
     add(std::type_identity<BandCurvesWindow>(), "Envelopes", "Graphs",
         "<name>Graphs button</name> displays a set of graphs, which you can use to control features of each "
@@ -92,11 +76,14 @@ void VocoderPanel::AddFreezeButton() {
 }
 
 void VocoderPanel::AddMeters() {
-    auto* const meters = new VocoderMeters(&panel_, effect_.meters);
-    meters->SetHelpText(
+    meters_ = new TwMeterPanel(&panel_, "Meters", &effect_.meters.shown);
+    meters_->AddAxis(TwAxis::Volume(0));
+    meters_->AddMeter("Car", effect_.meters.carrier);
+    meters_->AddMeter("Mod", effect_.meters.modulator)->layoutGap = 4;
+    meters_->SetHelpText(
         Translate("<name>Meters panel</name> contains peak meters for carrier and modulator inputs."));
-    meters->layoutBorder.y = 4;
-    (new TwLayoutRight(&panel_))->AppendControl(meters);
+    meters_->layoutBorder.y = 4;
+    (new TwLayoutRight(&panel_))->AppendControl(meters_);
 }
 
 void VocoderPanel::AddEqualizer() {
@@ -126,8 +113,10 @@ void VocoderPanel::OnRefresh(const TwOnItemParams<uint32_t>& params) {
     panel_.GetControl(OmbrelAudioEffectPlugin::DetectorGroup)->Invalidate(); // with the "Freeze" button
 }
 
-/// Bands come and go with parameters that anybody may change.
+/// Bands and channels come and go with settings that anybody may change.
 void VocoderPanel::Update() {
+    const int channels = effect_.GetChannelCount();
+    if (channels && std::exchange(shownChannels_, channels) != channels) meters_->SetChannels(channels, 2);
     const uint32_t version = effect_.GetPlanVersion();
     if (std::exchange(shownVersion_, version) != version) equalizerEditor_->InvalidateGraph(equalizer_);
 }

@@ -6,6 +6,8 @@
 #include "effect/ombrel_effect.h"
 #include "gui/graphs/bar_graph.h"
 
+class TwMeterPanel;
+
 /// What the vocoder shows below its parameters: the equalizer of its bands, the levels of its inputs, and
 /// buttons for the windows with the matrix and the curves of the bands. It belongs to the panel that it is
 /// added to.
@@ -30,6 +32,8 @@ private:
     TwBarGraph equalizer_;
     TwGraphEditor* equalizerEditor_ = nullptr;
     std::unique_ptr<TwWindow> matrix_, curves_;
+    TwMeterPanel* meters_ = nullptr;
     uint32_t shownVersion_ = 0;
+    int shownChannels_ = 2;
     GuiTimer timer_;
 };

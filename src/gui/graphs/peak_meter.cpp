@@ -101,12 +101,15 @@ void TwPeakMeter::OnMenu(const TwOnClickParams& params) {
 
 // All of them.
 
-TwMeterPanel::TwMeterPanel(TwControl* parent, const TwString& name) : TwContainer(parent, name) {
+TwMeterPanel::TwMeterPanel(TwControl* parent, const TwString& name, TwRelaxed<bool>* isSeen)
+    : TwContainer(parent, name), isSeen_(isSeen) {
     (new TwLayoutHorizontal(this))->layoutSpace = 4;
     SetTimer(Interval);
 }
 
-TwMeterPanel::~TwMeterPanel() = default;
+TwMeterPanel::~TwMeterPanel() {
+    if (isSeen_) *isSeen_ = false;
+}
 
 void TwMeterPanel::AddAxis(TwAxis axis, bool behind) {
     // Above and below as high as what the meters have there.
@@ -145,8 +148,14 @@ void TwMeterPanel::SetChannels(int count, int shown) {
 }
 
 void TwMeterPanel::OnTimer() {
-    if (!IsShowing()) return;
+    if (!IsShowing() || !GetWindow().IsOpen()) return;
+    if (isSeen_) *isSeen_ = true;
     for (TwPeakMeter* meter : meters_) meter->Update();
+}
+
+bool TwMeterPanel::OnSystemEvent(const TwSystemEvent& event) {
+    if (event.type == TwSystemEvent::Hidden && isSeen_) *isSeen_ = false;
+    return TwContainer::OnSystemEvent(event);
 }
 
 void TwMeterPanel::OpenChannelMenu(TwControl& at) {

@@ -14,7 +14,6 @@
 #include "plugin/version.h"
 #include "presets/manager.h"
 
-#include <atomic>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -154,8 +153,10 @@ public:
     /// Fed while `shown` is set. They show the channels as the effect gets them.
     struct Meters {
         LevelMeter input, sideChain, output, gainReduction;
-        std::atomic<bool> shown = false;
+        TwRelaxed<bool> shown = false;
     } meters;
+    /// That the effect processes.
+    int GetChannelCount() const { return channels_; }
 
     /// What the editor shows while the user has not chosen; see `TwPreferences::EditorMode`.
     int defaultEditorMode = 0;
@@ -199,7 +200,7 @@ private:
         double before = 0.0; // its value in the last block
     } presetTriggers_[2];    // back, on
 
-    int channels_ = 0; // that the effect processes
+    TwRelaxed<int> channels_ = 0;
     TwProcessingContext context_;
 
     // With the lock of the settings held.

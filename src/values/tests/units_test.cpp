@@ -52,7 +52,7 @@ TEST(Units, ShowAsManyDigitsAsNeeded) {
         {FormatNoteWithCents, 445.0, u"A4 (+20 cents)"},
         {FormatNoteWithCents, 430.0, u"A4 (-40 cents)"},
         {FormatNoteWithCents, 0.0, u""},
-        {FormatSignalShape, -1.0, u"Exponencial"},
+        {FormatSignalShape, -1.0, u"Exponential"},
         {FormatSignalShape, 5.25, u"75% Sine, 25% Harmonics"},
         {FormatSignalShape, 14.5, u"50% Noise, 50% Mess"},
         {FormatSignalShape, 15.0, u"Mess"},

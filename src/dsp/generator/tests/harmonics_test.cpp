@@ -142,7 +142,7 @@ TEST(Harmonics, ComeFromASample) {
         generator->sampleRatio = 1;
         generator->GenerateHarmonics();
         EXPECT_EQ(
-            generator->GetSampleAnalysisText().FindNoCase("Sample analyzed successfuly.\nDetected pitch "),
+            generator->GetSampleAnalysisText().FindNoCase("Sample analyzed successfully.\nDetected pitch "),
             0);
         EXPECT_EQ(generator->GetSampleAnalysis()->GetLength(), Length);
         EXPECT_EQ(generator->harmonicMagnitudes[0], 1);

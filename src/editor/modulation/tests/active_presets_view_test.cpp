@@ -111,4 +111,23 @@ TEST_F(ActivePresets, EditLeadsToTheFullEditorAndBack) {
     EXPECT_TRUE(view->GetFullEditor()->IsVisible());
 }
 
+TEST_F(ActivePresets, MetersShowEachChannelThatIsProcessed) {
+    const auto countBars = [&] {
+        display.time += 60;
+        gui.Pump();
+        return std::ranges::count_if(Find<TwControl>(window, "In").GetChildren(), [](const TwControl* child) {
+            return child->GetName().FindNoCase("Channel") == 0 && child->IsShowing();
+        });
+    };
+    EXPECT_EQ(countBars(), 2);
+    plugin->SetChannelCounts(8, 8);
+    plugin->SetChannelMode(TwChannelMode::Surround);
+    EXPECT_EQ(countBars(), 8);
+    plugin->SetChannelMode(TwChannelMode::Mid);
+    EXPECT_EQ(countBars(), 1);
+    EXPECT_TRUE(plugin->meters.shown);
+    Do([&] { Find<TwButton>(window, "Edit").Click(); });
+    EXPECT_FALSE(plugin->meters.shown) << "nobody sees them";
+}
+
 } // namespace

@@ -92,7 +92,9 @@ TEST_F(ModulatorWindows, CarriesAModulatorToAnotherOne) {
 TEST_F(ModulatorWindows, HostsAndTheEditorShareTheShape) {
     struct Host : SilentHost {
         void SendAutomation(int index, double) override { heard.push_back(index); }
+        void HoldParameter(int index, bool isHeld) override { held = isHeld ? index : -1; }
         std::vector<int> heard;
+        int held = -1;
     } host;
     plugin.adapter = &host;
     auto& shape = Find<TwControlValue>(editor, "Shape");
@@ -106,6 +108,28 @@ TEST_F(ModulatorWindows, HostsAndTheEditorShareTheShape) {
     gui.Pump();
     EXPECT_EQ(shape.GetValue()->GetNormalized(), 1);
     EXPECT_EQ(host.heard, std::vector{index}) << "what it has said itself";
+    display.time += 600;
+    gui.Pump();
+
+    // A drag is one edit, of numbers, too.
+    Do([&] { Find<TwTabSet>(editor, "Mode").SetSelected(TwLFO::Envelope); });
+    auto& attack = Find<TwControlValue>(Find<TwControl>(editor, "EditorNormal"), "Attack");
+    const int attackIndex = modulator.envelopeAdapters[0]->firstIndex + 1;
+    const TwVector2DT<int> at = attack.GetWindowOrigin();
+    const auto send = [&](TwSystemEvent::Type type, int y, uint8_t state) {
+        display.Send({type, at.x + 10, at.y + 5 - y, state}, 1);
+        display.time += 60;
+        gui.Pump();
+    };
+    host.heard.clear();
+    send(TwSystemEvent::LeftDown, 0, TwSystemEvent::LeftButton);
+    send(TwSystemEvent::MouseMove, 20, TwSystemEvent::LeftButton);
+    send(TwSystemEvent::MouseMove, 40, TwSystemEvent::LeftButton);
+    EXPECT_EQ(host.heard, std::vector(2, attackIndex));
+    EXPECT_EQ(host.held, attackIndex);
+    send(TwSystemEvent::LeftUp, 40, 0);
+    send(TwSystemEvent::MouseMove, 41, 0);
+    EXPECT_EQ(host.held, -1);
     plugin.adapter = nullptr;
 }
 

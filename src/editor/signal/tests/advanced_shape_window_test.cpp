@@ -25,6 +25,9 @@ protected:
 };
 
 TEST_F(AdvancedShape, SlidersChangeTheGenerator) {
+    using Change = TwSignalGeneratorEditor::Change;
+    std::vector<std::pair<int, int>> told;
+    editor->onChange = [&](Change change) { told.push_back({change.kind, change.index}); };
     Find<TwControlValue>(*editor, {"Harmonics", "5"}).SetNormalized(1);
     Find<TwControlValue>(*editor, {"Harmonics", "5phase"}).SetNormalized(0.25);
     Find<TwControlValue>(*editor, {"Shape", "Skew"}).SetNormalized(0.25);
@@ -32,6 +35,9 @@ TEST_F(AdvancedShape, SlidersChangeTheGenerator) {
     EXPECT_EQ(generator.harmonicAmplitude[3], 1);
     EXPECT_EQ(generator.harmonicPhase[3], 0.25);
     EXPECT_EQ(generator.skew, -0.5);
+    const std::vector<std::pair<int, int>> expected{
+        {Change::ShapeHarmonicLevel, 3}, {Change::ShapeHarmonicPhase, 3}, {Change::Transformation, 0}};
+    EXPECT_EQ(told, expected);
     EXPECT_GE(changes, 1);
     EXPECT_FALSE(Find(*editor, {"CustomSample", "Depth"}).IsEnabledInTree()); // there is no sample
 }

@@ -3,6 +3,13 @@
 #include "editor/signal/equalizer_band_window.h"
 #include "editor/signal/tests/signal_window.h"
 #include "gui/controls/button.h"
+#include "gui/controls/check_box.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/side_layout.h"
+#include "gui/core/style.h"
+#include "gui/core/tests/dialog_test.h"
+#include "platform/tests/test_folder.h"
+#include "values/number.h"
 
 namespace {
 
@@ -16,6 +23,7 @@ protected:
         editor = new TwEqualizerEditor(&window, equalizer);
         Open(editor, {600, 400});
         editor->OnNotify.Connect<&EqualizerEditor::OnChanged>(this);
+        editor->onBandChanged = [this](int band) { edited += std::to_string(band); };
     }
     void OnChanged(const TwOnNotifyParams&) { ++changes; }
     TwVector2DT<int> GetPoint(double position, double gain) {
@@ -39,6 +47,7 @@ protected:
     TwEqualizerProcessor equalizer;
     TwEqualizerEditor* editor;
     int changes = 0;
+    std::string edited;
 };
 
 TEST_F(EqualizerEditor, BandsAreDraggedAndHeard) {
@@ -113,6 +122,259 @@ TEST_F(EqualizerEditor, ABandHasItsWindow) {
     gui.Pump();
     EXPECT_NEAR(band.Position, (BandPoint::MinPosition + BandPoint::MaxPosition) / 2, 1e-9);
     Mouse(Event::LeftDown, GetBand(3)); // none of this harms the editor
+}
+
+/// As if it had been opened anew.
+TEST_F(EqualizerEditor, AnOpenBandWindowFollowsPresets) {
+    const auto open = [&] {
+        display.time += 500;
+        Mouse(Event::RightDown, GetBand(3), Event::RightButton);
+        Mouse(Event::RightUp, GetBand(3));
+        gui.Pump();
+    };
+    const auto getPicture = [&] {
+        gui.Pump();
+        const TwSourcePixels picture = display.GetWindow(1).picture.Source();
+        std::string pixels;
+        for (int y = 0; y < picture.height; ++y)
+            pixels.append(reinterpret_cast<const char*>(picture.Row(y)), 4 * picture.width);
+        return pixels;
+    };
+    open();
+    BandPoint preset;
+    preset.Type = TwAudioFilters::HighPass;
+    preset.Order = 2;
+    preset.Gain = 5;
+    preset.QNorm = 0.5;
+    preset.HarmonicsDepth = 0.5;
+    preset.HarmonicsSemitones = 7;
+    preset.HarmonicsMaxCount = 3;
+    preset.HarmonicsLinear = true;
+    preset.HarmonicEnabled[4] = false;
+    const std::string before = getPicture();
+    equalizer.Bands[3] = preset;
+    editor->Actualise();
+    const std::string followed = getPicture();
+    EXPECT_NE(followed, before);
+    open();
+    EXPECT_TRUE(getPicture() == followed);
+}
+
+TEST_F(EqualizerEditor, TellsWhichBandWasEdited) {
+    Mouse(Event::LeftDown, GetBand(3), Event::LeftButton); // which only lets hear it
+    EXPECT_EQ(edited, "");
+    Mouse(Event::MouseMove, GetPoint(2.5, 12), Event::LeftButton);
+    Mouse(Event::LeftUp, GetBand(3));
+    EXPECT_EQ(edited, "3");
+    Mouse(Event::LeftDoubleClick, GetBand(1)); // switches it on
+    EXPECT_EQ(edited, "31");
+    TwEqualizerBandWindow settings(*editor, equalizer, 2);
+    settings.ShowWindow();
+    Find<TwControlValue>(settings, {"freq"}).SetNormalized(0.5);
+    gui.Pump();
+    EXPECT_EQ(edited, "312");
+}
+
+TEST_F(EqualizerEditor, ControlsElsewhereBelongToABand) {
+    using Use = TwEqualizerEditor::BandUse;
+    BandPoint& band = equalizer.Bands[3];
+    TwWindow others(window, {}, {});
+    new TwLayoutTop(&others);
+    const auto bind = [&](TwControl* control, Use use) {
+        others.GetLayouts()[0]->AppendControl(control);
+        editor->BindControl(3, *control, use);
+        return control;
+    };
+    const auto slider = [&](double& variable, double minimum, double maximum, Use use) {
+        auto* const made =
+            new TwTracker(&others, {}, std::make_unique<TwValueNumber<double>>(&variable, minimum, maximum));
+        bind(made, use);
+        return made;
+    };
+    TwTracker* const frequency =
+        slider(band.Position, BandPoint::MinPosition, BandPoint::MaxPosition, Use::Any);
+    TwTracker* const gain = slider(band.Gain, -24, 24, Use::Gain);
+    TwTracker* const width = slider(band.QNorm, 0, 1, Use::Width);
+    auto* const picture = new TwStatic(&others, {}, TwContent::Create());
+    bind(picture, Use::Picture);
+    TwTracker* const onOff = slider(band.HarmonicsDepth, -1, 1, Use::Switch);
+    others.ShowWindow();
+    gui.Pump();
+    const auto getEnabled = [&] {
+        std::string enabled;
+        for (const TwControl* control : {frequency, gain, width, onOff})
+            enabled += control->IsEnabled() ? '+' : '-';
+        return enabled;
+    };
+    EXPECT_EQ(getEnabled(), "++++");
+
+    Mouse(Event::LeftDown, GetBand(3), Event::LeftButton);
+    Mouse(Event::MouseMove, GetPoint(2.5, 12), Event::LeftButton);
+    Mouse(Event::LeftUp, GetBand(3));
+    EXPECT_NEAR(gain->GetValue()->GetNormalized(), 0.75, 0.01);
+    EXPECT_EQ(gain->GetContent()->text, gain->GetValue()->GetDisplayText());
+    const auto before = equalizer.GetSections()[0].B0;
+    edited.clear();
+    gain->SetNormalized(0);
+    gui.Pump();
+    EXPECT_EQ(edited, "3");
+    EXPECT_NE(equalizer.GetSections()[0].B0, before);
+
+    const auto shown = picture->GetContent();
+    band.Type = TwAudioFilters::LowPass;
+    editor->Actualise();
+    EXPECT_EQ(getEnabled(), "+-++");
+    EXPECT_NE(picture->GetContent().Get(), shown.Get());
+    band.Type = TwAudioFilters::HighPass6;
+    editor->Actualise();
+    EXPECT_EQ(getEnabled(), "+--+");
+    Mouse(Event::LeftDoubleClick, GetBand(3));
+    EXPECT_FALSE(band.Enabled);
+    EXPECT_EQ(getEnabled(), "---+");
+    delete gain;
+    editor->Actualise();
+}
+
+TEST_F(EqualizerEditor, AnotherResponseStandsBesideItsOwn) {
+    TwEqualizerProcessor other;
+    other.SampleRate = 44100;
+    other.Bands[3].Gain = -12;
+    other.Update();
+    equalizer.Bands[3].Gain = 12;
+    equalizer.Update();
+    editor->Actualise();
+    // The curve and its area, away from points and their handles.
+    const auto getColor = [&](double gain) {
+        gui.Pump();
+        const TwVector2DT<int> at = GetPoint(equalizer.Bands[3].Position, gain),
+                               origin = editor->GetWindowOrigin();
+        const TwSourcePixels picture = display.GetWindow().picture.Source();
+        return picture.Row(origin.y + at.y)[origin.x + at.x];
+    };
+    const TwColor own = getColor(9), empty = getColor(-9);
+    EXPECT_NE(own, empty);
+    editor->ShowResponse(true, &other);
+    const TwColor first = getColor(9), second = getColor(-9);
+    EXPECT_GT(first.blue, first.green);
+    EXPECT_GT(second.green, second.blue);
+    editor->ShowResponse(false, &other);
+    EXPECT_EQ(getColor(9), getColor(-9));
+    editor->ShowResponse(true);
+    EXPECT_EQ(getColor(9), own);
+    EXPECT_EQ(getColor(-9), empty);
+    EXPECT_EQ(getColor(21), empty);
+    editor->responseRange = 12;
+    editor->Actualise();
+    EXPECT_EQ(getColor(21), own);
+}
+
+/// With the user in the windows that it opens.
+class EqualizerDialogs : public DialogTest {
+protected:
+    EqualizerDialogs() {
+        equalizer.SampleRate = 44100;
+        for (BandPoint& band : equalizer.Bands) band.Enabled = true;
+        equalizer.Update();
+        OpenWindow();
+    }
+    void Show(TwWindow& shown) {
+        const Gui::Door door(gui);
+        shown.ShowWindow();
+    }
+    void ClickCaption(TwControl& control, const char* name) {
+        const Gui::Door door(gui);
+        for (const auto& button : control.GetCaptionButtons())
+            if (button->GetName() == TwString::Literal(name))
+                return dynamic_cast<TwButton&>(*control.GetStyle().GetCaptionButtonControl(*button)).Click();
+        FAIL() << name;
+    }
+
+    OwnUserData user;
+    TwEqualizerProcessor equalizer;
+};
+
+TEST_F(EqualizerDialogs, ListeningEndsWithTheWindow) {
+    equalizer.AutoListenEnabled = true;
+    for (const uint8_t keys : {0, int(Event::Shift)}) { // a band, or a range around the pointer
+        TwWindow dialog(window, "Equalizer", {});
+        auto* const editor = new TwEqualizerEditor(&dialog, equalizer);
+        editor->minimalClientSize = {400, 300};
+        dialog.SetClientControl(editor);
+        Show(dialog);
+        const size_t all = equalizer.GetSections().size();
+        const TwPlotTransform transform = editor->GetTransform();
+        const TwVector2DT<int> origin = editor->GetWindowOrigin();
+        const double gain = keys ? 20 : 0;
+        display.time += 500; // people need some before they click
+        display.Send({Event::LeftDown, origin.x + transform.x.ToNearest(equalizer.Bands[2].Position),
+                      origin.y + transform.y.ToNearest(gain), uint8_t(keys | Event::LeftButton)},
+                     GetFront());
+        gui.Pump();
+        ASSERT_EQ(equalizer.GetSections().size(), 1u) << int(keys) << ' ' << equalizer.ListenBand;
+        EXPECT_EQ(equalizer.FreeListenActive, keys != 0);
+        Press(TwKeyEscape);
+        EXPECT_FALSE(dialog.IsOpen());
+        EXPECT_EQ(equalizer.GetSections().size(), all);
+    }
+}
+
+TEST_F(EqualizerDialogs, BandsAreCopiedAndStoredAsTheyAre) {
+    auto* const editor = new TwEqualizerEditor(&window, equalizer);
+    editor->hasBandFiles = true;
+    window.SetClientControl(editor);
+    BandPoint& source = equalizer.Bands[1];
+    source.Type = TwAudioFilters::AllPass; // which no button offers
+    source.Gain = -7;
+    const std::string home = getenv("HOME") ? getenv("HOME") : "";
+    setenv("HOME", user.folder.path.c_str(), 1); // where the dialogs begin
+    const auto open = [&](int band) {
+        auto opened = std::make_unique<TwEqualizerBandWindow>(*editor, equalizer, band);
+        Show(*opened);
+        return opened;
+    };
+    const auto from = open(1);
+    ClickCaption(*from, "copy");
+    ClickCaption(*from, "save");
+    Type("band");
+    Press(TwKeyReturn);
+    gui.Pump();
+    EXPECT_TRUE(std::filesystem::exists(user.folder / "band.tweqb"));
+
+    const auto to = open(2), loaded = open(3);
+    ClickCaption(*to, "paste");
+    ClickCaption(*loaded, "load");
+    Press(TwKeyReturn);
+    gui.Pump();
+    for (const int band : {2, 3}) {
+        EXPECT_EQ(equalizer.Bands[band].Type, TwAudioFilters::AllPass) << band;
+        EXPECT_EQ(equalizer.Bands[band].Gain, -7) << band;
+    }
+
+    writeTestFile(user.folder / "other.tweqb", "no band at all");
+    ClickCaption(*loaded, "load");
+    Press(TwKeyDown);
+    Press(TwKeyReturn);
+    gui.Pump();
+    EXPECT_EQ(GetTitle(), "Error");
+    EXPECT_EQ(equalizer.Bands[3].Gain, -7);
+    Press(TwKeyReturn);
+    setenv("HOME", home.c_str(), 1);
+}
+
+TEST_F(EqualizerDialogs, KnobsStandBesideEachOther) {
+    auto* const editor = new TwEqualizerEditor(&window, equalizer);
+    window.SetClientControl(editor);
+    for (const auto kind :
+         {TwValueControlKind::Tracker, TwValueControlKind::Knob, TwValueControlKind::ValueButton}) {
+        editor->bandValues = kind;
+        TwEqualizerBandWindow settings(*editor, equalizer, 0);
+        Show(settings);
+        const int first = Find<TwControl>(settings, "freq").GetWindowOrigin().y,
+                  third = Find<TwControl>(settings, "Gain").GetWindowOrigin().y,
+                  order = Find<TwControl>(settings, "Order").GetWindowOrigin().y;
+        EXPECT_EQ(first == third, kind != TwValueControlKind::Tracker);
+        EXPECT_GT(order, third);
+    }
 }
 
 } // namespace

@@ -1,11 +1,16 @@
 #include "editor/signal/harmonics_window.h"
 
 #include "editor/signal/tests/signal_window.h"
+#include "editor/signal/tests/sound_file.h"
 #include "gui/controls/button.h"
 #include "gui/edit/edit.h"
 #include "gui/graphs/graph_editor.h"
+#include "io/xml.h"
+#include "platform/tests/test_folder.h"
 
+#include <chrono>
 #include <cmath>
+#include <thread>
 
 namespace {
 
@@ -78,6 +83,56 @@ TEST_F(HarmonicsGenerator, ThePlaceInTheSampleIsDragged) {
     EXPECT_NEAR(generator.samplePosition, 0.7, 0.02);
     editor->Actualise();
     EXPECT_NE(log.GetText(), low);
+}
+
+/// An open window looks for the sample that another preset names, and shows its place.
+TEST_F(HarmonicsGenerator, FollowsPresetsWithOtherSamples) {
+    const TestFolder folder;
+    WriteSound(folder / "other.wav", 30000);
+    generator.sampleFilePath = "first.wav";
+    LoadSample();
+    Open();
+    auto& graph = Find<TwGraphEditor>(*editor, {"Sample"});
+    const auto getPicture = [&] {
+        gui.Pump();
+        const TwSourcePixels picture = display.GetWindow(1).picture.Source();
+        const TwVector2DT<int> origin = graph.GetWindowOrigin();
+        const TwRect& plot = graph.GetPlot();
+        std::vector<uint32_t> pixels;
+        for (int y = plot.top; y <= plot.bottom; ++y)
+            for (int x = plot.left; x <= plot.right; ++x) {
+                const TwColor color = picture.Row(origin.y + y)[origin.x + x];
+                pixels.push_back(color.blue | color.green << 8 | color.red << 16);
+            }
+        return pixels;
+    };
+    const auto load = [&](const std::string& file, double position) {
+        TwSignalGenerator preset;
+        preset.mode = TwSignalGenerator::Harmonics;
+        preset.sampleFilePath = TwString::FromUtf8(file);
+        preset.samplePosition = position;
+        TwXMLItem item;
+        preset.Save(item);
+        generator.Load(item);
+        editor->Actualise();
+    };
+    const auto before = getPicture();
+    load("", 0.2);
+    const auto empty = getPicture();
+    EXPECT_NE(empty, before);
+    load("", 0.8);
+    EXPECT_NE(getPicture(), empty);
+
+    load(folder / "other.wav", 0.8);
+    const std::vector harmonics(std::begin(generator.harmonicMagnitudes),
+                                std::end(generator.harmonicMagnitudes));
+    for (int i = 0; i < 500 && !generator.GetSample(); ++i) {
+        gui.Pump();
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    ASSERT_TRUE(generator.GetSample());
+    EXPECT_EQ(generator.GetSample()->GetLength(), 30000);
+    EXPECT_TRUE(std::ranges::equal(harmonics, generator.harmonicMagnitudes)) << "they are the preset's";
 }
 
 } // namespace

@@ -65,7 +65,8 @@ TEST_F(StepSequencer, StepsAreDrawnWithTheChosenShapeUntilCancel) {
 }
 
 TEST_F(StepSequencer, PresetsHoldAnything) {
-    Show(std::make_unique<TwStepSequencerEditor>(window, "Steps", steps, TwInterval{0, 1}));
+    TwEnvelopeGraph curve;
+    Show(std::make_unique<TwStepSequencerEditor>(window, "Steps", steps, &curve));
     TwXMLItem preset;
     preset.SetAttribute("Count", "99");
     preset.SetAttribute("Item0", "-7");
@@ -96,6 +97,41 @@ TEST_F(StepSequencer, ACurveIsMadeOfSteps) {
     ASSERT_EQ(graph.GetEnvelope().points.Count(), 8);
     EXPECT_EQ(graph.GetEnvelope().points[7]->x, 0.875);
     EXPECT_EQ(graph.GetEnvelope().points[7]->type, TwEnvelopePoint::Stairs);
+}
+
+TEST_F(StepSequencer, StepsOfACurveHaveItsScaleAndItsBase) {
+    TwEnvelope curve;
+    curve.minY = 1;
+    curve.maxY = 4;
+    curve.AddEndPoints(2, 3);
+    TwEnvelopeGraph graph;
+    graph.SetEnvelope(curve);
+    graph.baseValue = 2;
+    TwGraphEditor graphEditor(&window, {});
+    graphEditor.AddGraph(graph);
+    graphEditor.axisY = TwAxis::LogFrequency(1, 4);
+    EnvelopeSteps opener(graph);
+    graph.OnStepSequencer.Fire({{nullptr, &graph}});
+    gui.Pump();
+    auto& steps = Find<TwGraphEditor>(*opener.GetWindow(), {"graph"});
+    ASSERT_EQ(steps.axisY.ticks.size(), graphEditor.axisY.ticks.size());
+    EXPECT_EQ(steps.axisY.ticks[0].label, graphEditor.axisY.ticks[0].label);
+    Find<TwButton>(*opener.GetWindow(), {"okbutton"}).Click();
+    gui.Pump();
+    for (const TwEnvelopePoint* point : graph.GetEnvelope().points) EXPECT_EQ(point->y, 2);
+}
+
+TEST_F(StepSequencer, ShowsWhatOthersChange) {
+    Show(std::make_unique<TwStepSequencerEditor>(window, "Steps", steps));
+    steps.stepBaseLowest = !steps.stepBaseLowest;
+    editor->SetSteps(steps);
+    gui.Pump();
+    const TwBitmap& shown = display.GetWindow(1).picture;
+    const TwBitmap fresh = editor->TakePicture();
+    for (int y = 0; y < fresh.GetHeight(); ++y)
+        ASSERT_TRUE(std::equal(fresh.Source().Row(y), fresh.Source().Row(y) + fresh.GetWidth(),
+                               shown.Source().Row(y)))
+            << y;
 }
 
 } // namespace

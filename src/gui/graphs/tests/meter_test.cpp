@@ -119,4 +119,28 @@ TEST_F(Meters, TheMenuChoosesTheChannels) {
     EXPECT_EQ(panel->GetFirstChannel(), 0);
 }
 
+TEST_F(Meters, AreFedWhileTheyAreSeen) {
+    TwRelaxed<bool> isSeen = false;
+    {
+        TwMeterPanel fed(&window, "Fed", &isSeen);
+        window.SetClientControl(&fed);
+        fed.AddMeter("Left", left);
+        Open(2, 2);
+        EXPECT_TRUE(isSeen);
+        fed.SetVisible(false);
+        Tick();
+        EXPECT_FALSE(isSeen);
+        fed.SetVisible(true);
+        Tick();
+        EXPECT_TRUE(isSeen);
+        gui.Disconnect(); // the host has closed the editor, which stays
+        EXPECT_FALSE(isSeen);
+        gui.Connect();
+        window.OpenInside(1);
+        Tick();
+        EXPECT_TRUE(isSeen);
+    }
+    EXPECT_FALSE(isSeen);
+}
+
 } // namespace

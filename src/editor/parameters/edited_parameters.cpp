@@ -1,0 +1,60 @@
+#include "editor/parameters/edited_parameters.h"
+
+#include "plugin/automation.h"
+
+namespace {
+
+constexpr int Tick = 50; // milliseconds
+constexpr int TicksBetweenSteps = 10;
+
+} // namespace
+
+EditedParameters::EditedParameters(TwControl& editor, const std::vector<TwAutomationAdapter*>& adapters)
+    : TwControl(&editor) {
+    overlayControl = true;
+    passive = true;
+    receivesMouse = false;
+    tabStop = false;
+    enableSaveState = false;
+    inDocumentation = false;
+    SetControlType(TwControlType::NoBackground);
+    for (TwAutomationAdapter* const adapter : adapters)
+        for (int i = 0; i < adapter->count; ++i) values_.push_back({adapter, i, adapter->GetParameter(i)});
+}
+
+void EditedParameters::Learn() {
+    for (Value& value : values_) value.known = value.adapter->GetParameter(value.sub);
+}
+
+void EditedParameters::Report() {
+    for (Value& value : values_) {
+        const double now = value.adapter->GetParameter(value.sub);
+        if (std::exchange(value.known, now) == now) continue;
+        if (!std::exchange(value.isHeld, true)) value.adapter->Hold(true, value.sub);
+        value.adapter->SendAutomation(value.sub);
+        ticksLeft_ = IsMouseDown() ? 1 : TicksBetweenSteps;
+        SetTimer(Tick);
+    }
+}
+
+bool EditedParameters::IsMouseDown() const {
+    constexpr uint8_t Buttons =
+        TwSystemEvent::LeftButton | TwSystemEvent::MiddleButton | TwSystemEvent::RightButton;
+    return GetGui().GetPointer().state & Buttons;
+}
+
+void EditedParameters::LetGo() {
+    for (Value& value : values_)
+        if (std::exchange(value.isHeld, false)) value.adapter->Hold(false, value.sub);
+}
+
+void EditedParameters::OnTimer() {
+    if (IsMouseDown() || --ticksLeft_ > 0) return;
+    SetTimer(0);
+    LetGo();
+}
+
+bool EditedParameters::OnSystemEvent(const TwSystemEvent& event) {
+    if (event.type == TwSystemEvent::Hidden) LetGo();
+    return TwControl::OnSystemEvent(event);
+}
