@@ -242,7 +242,7 @@ void TwEqualizerBandWindow::Actualise() {
 }
 
 template<class Change> void TwEqualizerBandWindow::Edit(const Change& change) {
-    editor_.Edit([&](TwEqualizerProcessor&) { change(band_); });
+    editor_.EditBand(int(&band_ - equalizer_.Bands), change);
 }
 
 void TwEqualizerBandWindow::OnChanged(const TwOnNotifyParams&) {

@@ -24,11 +24,10 @@ bool HasWidth(const BandPoint& band) {
 
 } // namespace
 
-TwBitmap LoadEqualizerPicture(const TwString& name, const TwStyle& style) {
+TwBitmap LoadScaledPicture(const TwString& name, const TwStyle& style) {
     TwBitmap picture;
     try {
-        if (TwModule* const module = TwModule::Get())
-            picture.LoadTGA(*module->resources.Open(TwString("Eq") + name), false);
+        if (TwModule* const module = TwModule::Get()) picture.LoadTGA(*module->resources.Open(name), false);
     } catch (const TwException&) {
         picture.Free(); // there is something to see without it
     }
@@ -139,9 +138,9 @@ private:
     void AfterInput(TwGraphEditor&) override { editor_.Apply(); }
 
     template<class Change> void EditBand(int band, const Change& change) {
-        editor_.Edit([&](TwEqualizerProcessor& equalizer) {
-            change(equalizer.Bands[band]);
-            equalizer.Bands[band].Clamp();
+        editor_.EditBand(band, [&](BandPoint& changed) {
+            change(changed);
+            changed.Clamp();
         });
     }
     void ResetWidth(int band) {
@@ -336,6 +335,8 @@ TwEqualizerEditor::~TwEqualizerEditor() = default;
 void TwEqualizerEditor::Apply() {
     equalizer_.Update();
     Actualise();
+    for (size_t i = 0; i < isEdited_.size(); ++i)
+        if (std::exchange(isEdited_[i], false) && onBandEdited) onBandEdited(int(i));
     PostNotify();
 }
 

@@ -4,6 +4,8 @@
 #include "editor/signal/tests/signal_window.h"
 #include "gui/controls/button.h"
 
+#include <set>
+
 namespace {
 
 using Event = TwSystemEvent;
@@ -16,6 +18,7 @@ protected:
         editor = new TwEqualizerEditor(&window, equalizer);
         Open(editor, {600, 400});
         editor->OnNotify.Connect<&EqualizerEditor::OnChanged>(this);
+        editor->onBandEdited = [this](int band) { edited.insert(band); };
     }
     void OnChanged(const TwOnNotifyParams&) { ++changes; }
     TwVector2DT<int> GetPoint(double position, double gain) {
@@ -39,6 +42,7 @@ protected:
     TwEqualizerProcessor equalizer;
     TwEqualizerEditor* editor;
     int changes = 0;
+    std::set<int> edited;
 };
 
 TEST_F(EqualizerEditor, BandsAreDraggedAndHeard) {
@@ -57,6 +61,7 @@ TEST_F(EqualizerEditor, BandsAreDraggedAndHeard) {
     EXPECT_EQ(equalizer.ListenBand, -1);
     EXPECT_GE(int(equalizer.GetSections().size()), std::max(sections, 1));
     EXPECT_GE(changes, 4);
+    EXPECT_EQ(edited, std::set{3});
 }
 
 TEST_F(EqualizerEditor, DoubleClicksSwitchBandsAndPlaceThem) {
@@ -106,6 +111,7 @@ TEST_F(EqualizerEditor, ABandHasItsWindow) {
     dynamic_cast<TwButton&>(*Find(types, {"5"}).GetChildren()[0]).Click();
     gui.Pump();
     EXPECT_EQ(band.Type, TwAudioFilters::LowPass6);
+    EXPECT_EQ(edited, std::set{3});
     settings.Actualise();
     EXPECT_TRUE(Find(settings, {"Order"}).IsEnabled());
     EXPECT_FALSE(Find(settings, {"settings", "Gain"}).IsEnabled());
