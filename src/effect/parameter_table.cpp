@@ -102,7 +102,9 @@ const Row rows[Effect::ParameterCount] = {
      true,
      "<name>RMS length</name> defines length of the RMS. Higher value provides smoother results, "
      "but slower response to transients."},
-    {Type::Bool, "Freeze", "Freeze", 0, 1, 0, Scaling::Linear, nullptr, "", true, true, ""},
+    {Type::Bool, "Freeze", "Freeze", 0, 1, 0, Scaling::Linear, nullptr, "", true, true,
+     "<name>Freeze button</name> holds the sound of the voice at this moment: the synthesizer goes on "
+     "speaking the same vowel until you switch it off. Automate it to stretch single syllables."},
     {Type::Group, "", "Filters", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,
      "<name>Filters panel</name> contains advanced parameters regarding the filters being used by "
      "the vocoder."},
@@ -170,5 +172,5 @@ void SetUpOmbrelParameters(TwPluginParameter* parameters) {
     for (int32_t& shift : parameters[Effect::Ratio].layout.shifts) shift = -5;
     for (bool& flag : parameters[Effect::DetectorGroup].layout.flags) flag = true;
     parameters[Effect::BandCount].layout.bold = true;
-    parameters[Effect::Freeze].layout.hidden = true;
+    parameters[Effect::Freeze].layout.inCaption = true;
 }

@@ -65,6 +65,18 @@ void TwModule::CallAtEnd(void (*stop)()) {
 }
 
 void TwModule::Initialize() {
+    // Of their parameters the second word counts.
+    RegisterService("TwWindowsConfiguration", [](TwModuleServices&, void*) -> int64_t {
+        return 0; // the other module's windows are not ours: each editor has its own `Gui`
+    });
+    RegisterService("TwWindowsCreateStyle", [](TwModuleServices& module, void* parameters) -> int64_t {
+        const char* const name = static_cast<const char* const*>(parameters)[1];
+        return static_cast<TwModule&>(module).CreateStyle(TwString::Literal(name));
+    });
+    RegisterService("TwWindowsRegisterStyle", [](TwModuleServices& module, void* parameters) -> int64_t {
+        static_cast<TwModule&>(module).RegisterStyle(static_cast<const uintptr_t*>(parameters)[1] != 0);
+        return 0;
+    });
     try {
         path = TwFile::NormalizePath(TwString::FromUtf8(platform::modulePath()));
         TwLoadGlobalResources(resources);

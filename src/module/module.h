@@ -11,7 +11,7 @@
 ///
 /// There is one object. The first instance brings it to life and the last one takes it along: each holds a
 /// `TwModuleUser`.
-class TwModule final : public TwModuleServices {
+class TwModule : public TwModuleServices {
 public:
     /// Null while there is none.
     static TwModule* Get();
@@ -19,6 +19,12 @@ public:
     static void CallAtEnd(void (*stop)());
 
     void Initialize() override;
+
+    // What other modules ask for by the services "TwWindowsCreateStyle" and "TwWindowsRegisterStyle". The
+    // order is part of the interface between modules.
+    /// 0: there is no style of that name.
+    virtual int32_t CreateStyle(const TwString& /*name*/) { return 0; }
+    virtual void RegisterStyle(bool /*on*/) {}
 
     // Folders for what we keep; each exists when you get it, unless the disk refuses.
     TwString GetDataPath(const TwString& name) const;

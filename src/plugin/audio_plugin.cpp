@@ -12,7 +12,7 @@ constexpr int LargestAnnouncedBlock = 32768;
 constexpr int UpsamplingTail = 16384;
 } // namespace
 
-TwAudioPlugin::TwAudioPlugin() {
+TwAudioPlugin::TwAudioPlugin() : TwParameterTable(lockC) {
     waitingMIDI_.Reserve(256); // more than comes during a set-up, since it fills on the audio thread
 }
 
@@ -195,7 +195,7 @@ TwProcessingContext TwAudioPlugin::GetTransportInfo() const {
 }
 
 void TwAudioPlugin::SendAutomation(int index, double value) {
-    if (adapter) adapter->SendAutomation(index, value);
+    if (adapter && index < GetParameterCount()) adapter->SendAutomation(index, value);
 }
 
 void TwAudioPlugin::SendAllParameters() {

@@ -81,6 +81,8 @@ public:
 
     /// The editor has to show this adapter's value again. Its timer calls `TwParameterTable::UpdateEditors`.
     std::atomic<bool> editorOutdated = false;
+    /// The effect has changed the value by itself, and the host has to hear of it.
+    std::atomic<bool> hostOutdated = false;
     /// For the controls of an open editor, on its thread.
     TwEvent<TwOnNotifyParams> changed;
     /// For the owner of a value that acts on each change: called at once, on the thread that sets the value,

@@ -86,12 +86,19 @@ TwString TwEqualizerAdapter::GetParameterValueNameFrom01(int sub, double value) 
 
 std::optional<double> TwEqualizerAdapter::ParseParameterValueName(int sub, const TwString& text) {
     const int kind = sub % KindCount;
-    if (kind == Enable) return static_cast<int8_t>(text.ToInt64());
+    if (kind == Enable || kind == Type) { // hosts send back what they have been shown
+        for (int type = 0; type <= (kind == Type ? BandPoint::MaxType : 1); ++type) {
+            const double value = kind == Type ? Types.ToNormalized(type) : type;
+            if (CompareNoCase(text, GetParameterValueNameFrom01(sub, value)) == 0) return value;
+        }
+        if (kind == Type) return {};
+        return TwNumberFormat::FindDouble(text);
+    }
     if (kind == Frequency)
         return std::clamp(Positions.ToNormalized(LogFrequencyParameterText.Parse(text).value_or(0)), 0.0,
                           1.0);
     const double number = TwNumberFormat::ParseDouble(text);
-    double value = 0.0; // types are not read
+    double value = 0.0;
     switch (kind) {
     case Gain: value = Gains.ToNormalized(number); break;
     case Q: value = BandPoint::NormFromQ(number); break;

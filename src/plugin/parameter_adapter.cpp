@@ -6,6 +6,7 @@ TwParameterAdapter::TwParameterAdapter(TwPluginParameter& record)
     : record(record), name(record.name), qualifier(JoinWithDash(record.nameQualifier, record.nameDetail)) {
     tag = record.tag;
     record.adapter = this;
+    record.interpolating = false; // it may be a copy of one that was on its way
 }
 
 void TwParameterAdapter::SetParameter(int, double value, bool silent) {
@@ -47,13 +48,9 @@ void TwParameterAdapter::FinishRamp(int, double) {
     OnRamp();
 }
 
-TwEffectParameterAdapter::TwEffectParameterAdapter(TwPlugin& effect, int parameterIndex)
-    : TwParameterAdapter(effect.info.parameters[parameterIndex]), effect_(effect),
-      parameterIndex_(parameterIndex) {}
-
 void TwEffectParameterAdapter::OnChange(bool silent) {
     if (silent) return;
-    effect_.ParameterChanged(parameterIndex_);
+    effect_.ParameterChanged(index_);
     OnRamp();
     editorOutdated = true;
 }

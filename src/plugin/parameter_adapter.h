@@ -38,7 +38,9 @@ protected:
 /// For a record of the effect.
 class TwEffectParameterAdapter final : public TwParameterAdapter {
 public:
-    TwEffectParameterAdapter(TwPlugin& effect, int parameterIndex);
+    /// `index` is what the effect calls it.
+    TwEffectParameterAdapter(TwPlugin& effect, TwPluginParameter& record, int index)
+        : TwParameterAdapter(record), effect_(effect), index_(index) {}
 
     void Randomize(double amount) override { record.Randomize(amount); }
     bool GlidesSmoothly(int) override { return record.glides; }
@@ -48,7 +50,7 @@ private:
     void OnRamp() override;
 
     TwPlugin& effect_;
-    const int parameterIndex_;
+    const int index_;
 };
 
 /// For a record of the frame itself. Who needs to act on changes sets `changeCallback`.

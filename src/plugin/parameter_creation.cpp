@@ -7,16 +7,38 @@
 #include "plugin/special_adapter.h"
 
 #include <algorithm>
+#include <functional>
+#include <span>
 
 namespace {
 
-void AddSpecial(TwParameterTable& table, TwPlugin& effect, TwSynchronizer& lock, TwPluginSpecial& special) {
-    const TwSpecialAdapter::Place place{special.name, lock, &effect};
-    const auto add = [&](std::unique_ptr<TwAutomationAdapter> adapter, uint32_t tag) {
+using Add = std::function<void(std::shared_ptr<TwAutomationAdapter>)>;
+
+void AddRecords(std::span<TwPluginParameter> records, int firstIndex, TwPlugin& effect, const Add& add) {
+    using Type = TwPluginParameter::Type;
+    TwString group;
+    for (TwPluginParameter& record : records) {
+        const int index = firstIndex++;
+        if (record.endsGroup) group.Clear();
+        const bool hasValue =
+            record.type != Type::None && record.type != Type::Action && record.type != Type::Text;
+        if (!record.hasAdapter || !hasValue) continue;
+        if (record.type == Type::Group) group = record.name;
+        if (record.type == Type::Group && !record.groupSwitch) continue;
+        auto adapter = std::make_shared<TwEffectParameterAdapter>(effect, record, index);
+        adapter->group = group;
+        add(std::move(adapter));
+    }
+}
+
+void AddSpecial(TwPluginSpecial& special, TwPlugin& effect, const Add& addAdapter) {
+    const TwSpecialAdapter::Place place{special.name, *effect.lock, &effect};
+    special.adapter = nullptr;
+    const auto add = [&](std::shared_ptr<TwAutomationAdapter> adapter, uint32_t tag) {
         adapter->section = JoinWithDash(special.nameQualifier, special.nameDetail);
         adapter->tag = tag;
         if (!special.adapter) special.adapter = adapter.get();
-        table.AddParameter(std::move(adapter));
+        addAdapter(std::move(adapter));
     };
     using Generator = TwSignalGeneratorAdapter;
     switch (special.kind) {
@@ -27,16 +49,19 @@ void AddSpecial(TwParameterTable& table, TwPlugin& effect, TwSynchronizer& lock,
               Generator::ShapeHarmonics, Generator::Harmonics}) {
             if (part == Generator::Harmonics && special.kind == TwPluginSpecial::Kind::SignalGenerator) break;
             // Parts that came later stand behind what older hosts had counted.
-            add(std::make_unique<Generator>(part, *static_cast<TwSignalGenerator*>(special.value), place),
+            add(std::make_shared<Generator>(part, *static_cast<TwSignalGenerator*>(special.value), place),
                 part == Generator::Shape ? special.tag : std::max(special.tag, 78u));
         }
         break;
     case TwPluginSpecial::Kind::ADSR:
-        add(std::make_unique<TwADSRAdapter>(*static_cast<TwADSR*>(special.value), place), special.tag);
+        add(std::make_shared<TwADSRAdapter>(*static_cast<TwADSR*>(special.value), place), special.tag);
         break;
     case TwPluginSpecial::Kind::Envelope:
-        add(std::make_unique<TwEnvelopeAdapter>(*static_cast<TwEnvelope*>(special.value), place),
+        add(std::make_shared<TwEnvelopeAdapter>(*static_cast<TwEnvelope*>(special.value), place),
             special.tag);
+        break;
+    case TwPluginSpecial::Kind::Adapter: // stays the effect's
+        add({std::shared_ptr<void>(), static_cast<TwAutomationAdapter*>(special.value)}, special.tag);
         break;
     }
 }
@@ -45,20 +70,20 @@ void AddSpecial(TwParameterTable& table, TwPlugin& effect, TwSynchronizer& lock,
 
 void CreateEffectParameterAdapters(TwParameterTable& table, TwPlugin& effect, TwSynchronizer& lock) {
     effect.lock = &lock;
-    TwString group;
-    for (int i = 0; i < effect.info.parameterCount; ++i) {
-        const TwPluginParameter& record = effect.info.parameters[i];
-        using Type = TwPluginParameter::Type;
-        if (record.endsGroup) group.Clear();
-        if (!record.hasAdapter || record.type == Type::None || record.type == Type::Text) continue;
-        if (record.type == Type::Group) group = record.name;
-        if (record.type == Type::Group && !record.groupSwitch) continue;
-        auto adapter = std::make_unique<TwEffectParameterAdapter>(effect, i);
-        adapter->group = group;
+    const Add add = [&](std::shared_ptr<TwAutomationAdapter> adapter) {
         table.AddParameter(std::move(adapter));
-    }
-    for (int i = 0; i < effect.info.specialCount; ++i)
-        AddSpecial(table, effect, lock, effect.info.specials[i]);
+    };
+    AddRecords({effect.info.parameters, size_t(effect.info.parameterCount)}, 0, effect, add);
+    for (int i = 0; i < effect.info.specialCount; ++i) AddSpecial(effect.info.specials[i], effect, add);
+}
+
+void CreateTemporaryAdapters(TwTemporaryParameters& parameters, TwPlugin& effect) {
+    parameters.adapters.clear(); // those of the set that it is a copy of
+    const Add add = [&](std::shared_ptr<TwAutomationAdapter> adapter) {
+        parameters.adapters.push_back(std::move(adapter));
+    };
+    AddRecords(parameters.parameters, effect.info.parameterCount, effect, add);
+    for (TwPluginSpecial& special : parameters.specials) AddSpecial(special, effect, add);
 }
 
 TwParameterAdapter* CreateCustomParameterAdapter(TwParameterTable& table, TwPluginParameter& record,

@@ -10,6 +10,9 @@
 /// for a block.
 void CreateEffectParameterAdapters(TwParameterTable& table, TwPlugin& effect, TwSynchronizer& lock);
 
+/// For parameters that the effect has for a while, before they come into the table.
+void CreateTemporaryAdapters(TwTemporaryParameters& parameters, TwPlugin& effect);
+
 /// One record of the frame. Its own tag does not count. Null for records that have no value to show.
 TwParameterAdapter* CreateCustomParameterAdapter(TwParameterTable& table, TwPluginParameter& record,
                                                  const TwString& prefix, uint32_t tag);

@@ -14,12 +14,17 @@ int TwParameterRamps::Add(TwAutomationAdapter* adapter, int sub) {
     return place;
 }
 
-void TwParameterRamps::Clear() {
-    ramps_.Clear();
-    watches_.Clear();
-    moving_.Clear();
-    gliding_.Clear();
-    movingCount_ = glidingCount_ = 0;
+void TwParameterRamps::Keep(int count) {
+    const auto keep = [count](TwList<int32_t>& places, int& used) {
+        used = static_cast<int>(
+            std::remove_if(places.begin(), places.begin() + used, [=](int place) { return place >= count; }) -
+            places.begin());
+        places.SetCount(count);
+    };
+    keep(moving_, movingCount_);
+    keep(gliding_, glidingCount_);
+    ramps_.SetCount(count);
+    watches_.SetCount(count);
 }
 
 /// Brings the target up to date.

@@ -22,7 +22,9 @@ class TwParameterRamps {
 public:
     /// Returns the place for `Settle`.
     int Add(TwAutomationAdapter* adapter, int sub);
-    void Clear();
+    int GetCount() const { return ramps_.Count(); }
+    /// Forgets all but the first ones.
+    void Keep(int count);
 
     /// The values that stand when the next block begins take effect at once. For whoever replaces many values
     /// together; any thread.

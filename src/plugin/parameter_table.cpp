@@ -6,16 +6,24 @@
 #include <algorithm>
 #include <cmath>
 
+/// Calls `use` with the entry, if there is one.
+template<class F> void TwParameterTable::With(int index, const F& use) {
+    if (index < 0) return;
+    if (index < entries_.Count()) return use(entries_[index]);
+    const TwLockGuard guard(lock_);
+    const int place = index - entries_.Count();
+    if (temporary_ && place < temporary_->entries.Count()) use(temporary_->entries[place]);
+}
+
 template<class R, class F>
 R TwParameterTable::Ask(const TwString& location, int index, R neutral, const F& question) {
-    if (index < 0 || index >= entries_.Count()) return neutral;
+    R answer = neutral;
     try {
-        const Entry& entry = entries_[index];
-        return question(*entry.adapter, entry.sub);
+        With(index, [&](const Entry& entry) { answer = question(*entry.adapter, entry.sub); });
     } catch (...) {
         SwallowException(location);
-        return neutral;
     }
+    return answer;
 }
 
 template<class F> void TwParameterTable::Tell(const TwString& location, int index, const F& action) {
@@ -43,8 +51,9 @@ void TwParameterTable::SetParameterIfChanged(int index, double value, bool silen
 
 void TwParameterTable::DriveParameter(int index, double value) {
     SetParameter(index, value);
-    if (index < 0 || index >= entries_.Count() || entries_[index].ramp < 0) return;
-    ramps.Settle(entries_[index].ramp);
+    With(index, [&](const Entry& entry) {
+        if (entry.ramp >= 0) ramps.Settle(entry.ramp);
+    });
 }
 
 double TwParameterTable::GetParameter(int index) {
@@ -59,10 +68,15 @@ TwString TwParameterTable::GetParameterName(int index) {
                [](TwAutomationAdapter& adapter, int sub) { return adapter.GetParameterName(sub); });
 }
 
+TwString TwParameterTable::GetID(const Entry& entry) {
+    TwAutomationAdapter& adapter = *entry.adapter;
+    return JoinWithDash(JoinWithDash(adapter.prefix, adapter.GetParameterFullName(entry.sub)),
+                        adapter.GetParameterName(entry.sub));
+}
+
 TwString TwParameterTable::GetParameterID(int index) {
     return Ask("TwAudioPlugin::GetParameterID", index, TwString(), [](TwAutomationAdapter& adapter, int sub) {
-        return JoinWithDash(JoinWithDash(adapter.prefix, adapter.GetParameterFullName(sub)),
-                            adapter.GetParameterName(sub));
+        return GetID({&adapter, sub, -1});
     });
 }
 
@@ -106,7 +120,7 @@ bool TwParameterTable::IsRandomizable(int index) {
 
 int TwParameterTable::PickRandomParameter(const TwList<TwString>& excluded) {
     TwList<int> candidates;
-    for (int i = 0; i < entries_.Count(); ++i) {
+    for (int i = 0, count = GetTotalParameterCount(); i < count; ++i) {
         if (!IsRandomizable(i)) continue;
         const std::string id = GetParameterID(i).ToUtf8();
         const auto occurs = [&](const TwString& text) {
@@ -119,42 +133,84 @@ int TwParameterTable::PickRandomParameter(const TwList<TwString>& excluded) {
 }
 
 void TwParameterTable::RandomizeParameters(double amount) {
-    for (TwAutomationAdapter* adapter : adapters_) {
-        if (!adapter->prefix.IsEmpty()) continue; // what moves parameters is no part of the sound
-        try {
-            adapter->Randomize(amount);
-        } catch (...) {
-            SwallowException("TwAudioPlugin::AutomationAdapter::Randomize");
+    const auto randomize = [&](const Adapters& adapters) {
+        for (const auto& adapter : adapters) {
+            if (!adapter->prefix.IsEmpty()) continue; // what moves parameters is no part of the sound
+            try {
+                adapter->Randomize(amount);
+            } catch (...) {
+                SwallowException("TwAudioPlugin::AutomationAdapter::Randomize");
+            }
         }
+    };
+    randomize(adapters_);
+    const TwLockGuard guard(lock_);
+    if (temporary_) randomize(temporary_->parameters->adapters);
+}
+
+TwAutomationAdapter* TwParameterTable::AddParameter(std::shared_ptr<TwAutomationAdapter> adapter) {
+    adapter->owner = this;
+    return adapters_.emplace_back(std::move(adapter)).get();
+}
+
+void TwParameterTable::Number(const Adapters& adapters, int first, TwList<Entry>& entries) {
+    for (const auto& adapter : adapters) {
+        adapter->firstIndex = first + entries.Count();
+        for (int sub = 0; sub < adapter->count; ++sub) entries.Append({adapter.get(), sub, -1});
     }
 }
 
-TwAutomationAdapter* TwParameterTable::AddParameter(std::unique_ptr<TwAutomationAdapter> adapter) {
-    adapter->owner = this;
-    return adapters_.Append(std::move(adapter));
+void TwParameterTable::AddRamps(TwList<Entry>& entries) {
+    for (Entry& entry : entries)
+        if (entry.adapter->IsParameterInterpolated(entry.sub))
+            entry.ramp = ramps.Add(entry.adapter, entry.sub);
 }
 
 void TwParameterTable::UpdateParameterIndices() {
-    if (sortParameters) {
-        for (int i = 0; i < adapters_.Count(); ++i) adapters_[i]->firstIndex = i;
-        // Those with the same tag keep their order.
-        const auto compare = [](const TwAutomationAdapter* a, const TwAutomationAdapter* b) {
-            if (a->tag != b->tag) return a->tag > b->tag ? 1 : -1;
-            return a->firstIndex - b->firstIndex;
-        };
-        adapters_.QuickSort(0, adapters_.Count() - 1, compare);
-    }
+    if (sortParameters) std::ranges::stable_sort(adapters_, {}, [](const auto& each) { return each->tag; });
     entries_.Clear();
-    ramps.Clear();
-    for (TwAutomationAdapter* adapter : adapters_) {
-        adapter->firstIndex = entries_.Count();
-        for (int sub = 0; sub < adapter->count; ++sub)
-            entries_.Append(
-                {adapter, sub, adapter->IsParameterInterpolated(sub) ? ramps.Add(adapter, sub) : -1});
+    ramps.Keep(0);
+    Number(adapters_, 0, entries_);
+    AddRamps(entries_);
+    rampCount_ = ramps.GetCount();
+}
+
+int TwParameterTable::GetTotalParameterCount() {
+    const TwLockGuard guard(lock_);
+    return entries_.Count() + (temporary_ ? temporary_->entries.Count() : 0);
+}
+
+void TwParameterTable::ReplaceTemporary(std::shared_ptr<TwTemporaryParameters> replacement,
+                                        const std::function<void()>& renumber) {
+    // Blocks wait while the lock is held, so all that can be done before is done before.
+    std::unique_ptr<Temporary> next;
+    if (replacement) {
+        next = std::make_unique<Temporary>();
+        for (const auto& adapter : replacement->adapters) adapter->owner = this;
+        Number(replacement->adapters, entries_.Count(), next->entries);
+        next->indices = MakeIndices(next->entries, entries_.Count());
+        next->parameters = std::move(replacement);
     }
+    GetIndices();
+    const TwLockGuard guard(lock_);
+    ramps.Keep(rampCount_);
+    if (next) AddRamps(next->entries);
+    temporary_.swap(next);
+    renumber();
 }
 
 void TwParameterTable::UpdateEditors() {
-    for (TwAutomationAdapter* adapter : adapters_)
-        if (adapter->editorOutdated.exchange(false)) adapter->changed.Fire({nullptr, adapter});
+    const auto update = [](const Adapters& adapters) {
+        for (const auto& adapter : adapters) {
+            if (adapter->hostOutdated.exchange(false)) adapter->SendAllAutomation();
+            if (adapter->editorOutdated.exchange(false)) adapter->changed.Fire({nullptr, adapter.get()});
+        }
+    };
+    update(adapters_);
+    std::shared_ptr<TwTemporaryParameters> temporary; // handlers may replace them
+    {
+        const TwLockGuard guard(lock_);
+        if (temporary_) temporary = temporary_->parameters;
+    }
+    if (temporary) update(temporary->adapters);
 }

@@ -166,6 +166,16 @@ TwString GetChannelModeHelp(int mode) {
            Translate(TwString::Literal(each.description));
 }
 
+const TwProductInfo ProductInfo{.name = "Ombrel",
+                                .vendor = "Tarnwell",
+                                .url = "https://tarnwell.example",
+                                .email = "info@tarnwell.example",
+                                .category = "Fx|Filter",
+                                .vst2ID = 0x4F6D6272, // "Ombr"
+                                .vst3ID = {0x6E, 0x72, 0x61, 0x54, 0x65, 0x77, 0x6C,
+                                           0x6C, // "nraTewllOmbrOmbr"
+                                           0x4F, 0x6D, 0x62, 0x72, 0x4F, 0x6D, 0x62, 0x72}};
+
 std::unique_ptr<TwAudioPlugin> CreatePluginObject() {
     try {
         auto plugin = std::make_unique<TwTarnwellAudioEffectPlugin>();

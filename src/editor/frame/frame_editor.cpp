@@ -128,7 +128,9 @@ void TwFrameEditor::OnRebuild(const TwOnNotifyParams&) {
 
 void TwFrameEditor::OnPump() {
     frame_.UpdateEditors();
-    if (const uint32_t parts = frame_.ui.Take()) Refresh.Call({{nullptr, window_.get()}, parts});
+    const uint32_t parts = frame_.ui.Take();
+    if (parts & TwUILink::Processing) frame_.effect.InitProcessingGUI();
+    if (parts) Refresh.Call({{nullptr, window_.get()}, parts});
 }
 
 // What the host asks for.
@@ -250,9 +252,10 @@ void TwFrameEditor::CreateContents(TwWindow& base) {
     addStrip(new ModulatorStrip(parent, frame_, windows));
 
     const int layout = TwPreferences::GetEditorMode(frame_.defaultEditorMode);
-    parameters_ =
-        new TwPluginParameters(parent, "MainPluginParameters", *frame_.GetEffectHost().info, layout);
+    parameters_ = new TwPluginParameters(parent, "MainPluginParameters", frame_.effect, layout);
     Refresh.Connect<&TwPluginParameters::OnRefresh>(parameters_);
+    if (parameters_->HasAdvanced())
+        AddPicture(Translate("Advanced settings"), [this] { return parameters_->MakeAdvancedWindow(); });
     parent->SetClientControl(parameters_);
 }
 

@@ -1,7 +1,8 @@
 #pragma once
 
-#include "editor/parameters/parameter_value.h"
+#include "core/event.h"
 #include "effect/base/plugin.h"
+#include "gui/core/content.h"
 #include "gui/core/panels.h"
 
 #include <memory>
@@ -11,27 +12,48 @@
 /// of their own. What anybody else changes shows with the next pump.
 class TwPluginParameters : public TwPanel {
 public:
+    enum class Part {
+        Main,
+        Advanced, // what "Advanced settings" shows
+        Temporary // what the effect has at this moment: make a new panel when it has others
+    };
     /// `layout` is the frame's editor mode: sliders, knobs or buttons.
-    TwPluginParameters(TwControl* parent, const TwString& name, TwPluginInfo& info, int layout);
+    TwPluginParameters(TwControl* parent, const TwString& name, TwPlugin& effect, int layout,
+                       Part part = Part::Main);
     ~TwPluginParameters() override;
 
     /// For `TwFrameEditor::Refresh`: settings were loaded.
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
 
-    /// Null when it is hidden or stands in a caption. Of a group, its panel.
-    TwControl* GetControl(int parameter) const { return controls_[parameter]; }
+    /// The user has changed the parameter of that index, here or in "Advanced settings".
+    TwCallback<TwOnItemParams<int>> OnEdited;
+
+    /// Null when it is hidden. Of a group, its panel; of a switch in a caption, the panel that has it.
+    TwControl* GetControl(int parameter) const;
+
+    bool HasAdvanced() const { return hasAdvanced_; }
+    /// The window "Advanced settings", in place of the one that there is.
+    TwWindow* MakeAdvancedWindow();
 
 private:
     struct Item;
 
-    TwControl* AddControl(TwControl* container, TwPluginParameter& parameter, int layout);
+    std::vector<TwPluginParameter*> GetRecords();
+    bool IsShown(const TwPluginParameter& parameter) const;
+    void AddControl(TwControl* container, TwPluginParameter& parameter, int index);
+    TwControl* AddAction(TwControl* container, TwPluginParameter& parameter, int index);
     TwPanel* AddGroup(TwPluginParameter& parameter, int index);
+    void AddSwitch(TwPanel& group, Item& item, const TwString& name, TwContent content);
+    Item& AddItem(TwPluginParameter& parameter, int index);
+    void AddAdvancedButton();
+    void OnAdvancedEdited(const TwOnItemParams<int>& params) { OnEdited.Call(params); }
 
-    std::vector<std::unique_ptr<Item>> items_; // go after the controls that use them
-    std::vector<TwControl*> controls_;         // by parameter
+    TwPlugin& effect_;
+    const int layout_;
+    const Part part_;
+    std::shared_ptr<TwTemporaryParameters> temporary_; // that are shown
+    std::vector<std::unique_ptr<Item>> items_;         // go after the controls that use them
+    bool hasAdvanced_ = false;
+    std::unique_ptr<TwWindow> advancedWindow_;
+    TwPluginParameters* advanced_ = nullptr; // in there
 };
-
-/// A control for one parameter, with a help text that ends in its range. `needsLabel` tells whether somebody
-/// has to put its name before it. Null for what has no value.
-TwControl* CreateParameterControl(TwPluginParameter& parameter, TwParameterLink& link, TwControl* parent,
-                                  bool& needsLabel, int layout);

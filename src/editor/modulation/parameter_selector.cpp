@@ -23,9 +23,9 @@ std::unique_ptr<TwWindow> SelectParameter(TwWindow& owner, TwParameterTable& par
     auto window = std::make_unique<TwStringListBoxWithTreeWindow>(
         owner, "ParameterSelector", Translate("Select parameter"), Translate("Global"));
     TwStringListBoxWithTree& list = *window->list;
-    for (int i = 0; i < parameters.GetParameterCount(); ++i)
+    for (int i = 0; i < parameters.GetTotalParameterCount(); ++i)
         list.AddString(SplitIdentifier(parameters.GetParameterID(i)), i);
-    if (current >= 0 && current < parameters.GetParameterCount()) list.SetCurrentItem(current);
+    if (current >= 0 && current < parameters.GetTotalParameterCount()) list.SetCurrentItem(current);
     window->Show([&list, chosen = std::move(chosen)](TwModalValue result) {
         const std::optional<int64_t> item = list.GetCurrentItem();
         if (result == TwModalValue::Ok && item) chosen(int(*item));

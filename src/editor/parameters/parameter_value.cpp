@@ -8,11 +8,15 @@
 using Record = TwPluginParameter;
 
 TwParameterLink& TwParameterLink::operator=(double value) {
-    TwAutomationAdapter& adapter = *parameter_.adapter;
-    adapter.Touch([&] {
-        adapter.SetParameter(0, parameter_.ToNormalized(value), false);
-        adapter.SendAllAutomation();
-    });
+    if (TwAutomationAdapter* const adapter = parameter_.adapter) {
+        adapter->Touch([&] {
+            adapter->SetParameter(0, parameter_.ToNormalized(value), false);
+            adapter->SendAllAutomation();
+        });
+    } else {
+        parameter_.Set(value); // hosts do not know it
+    }
+    if (onEdited) onEdited();
     return *this;
 }
 

@@ -4,6 +4,8 @@
 #include "effect/base/parameter.h"
 #include "values/value.h"
 
+#include <functional>
+
 /// The variable behind the control of a parameter: what the user sets goes to the effect and to the host, as
 /// if the host had changed it.
 class TwParameterLink {
@@ -12,6 +14,9 @@ public:
 
     template<class T> explicit operator T() const { return static_cast<T>(parameter_.Get()); }
     TwParameterLink& operator=(double value);
+
+    /// After each change that came through here.
+    std::function<void()> onEdited;
 
 private:
     TwPluginParameter& parameter_;

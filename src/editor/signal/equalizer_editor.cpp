@@ -21,12 +21,12 @@ constexpr TwInterval Gains{-BandPoint::MaxGain, BandPoint::MaxGain};
 
 bool HasWidth(const BandPoint& band) { return EqualizerBandTypes[band.Type].hasWidth; }
 
-/// From the program's resources, as large as the style wants it. Empty when they have none.
-TwBitmap LoadEqualizerPicture(const TwString& name, const TwStyle& style) {
+} // namespace
+
+TwBitmap LoadScaledPicture(const TwString& name, const TwStyle& style) {
     TwBitmap picture;
     try {
-        if (TwModule* const module = TwModule::Get())
-            picture.LoadTGA(*module->resources.Open(TwString("Eq") + name), false);
+        if (TwModule* const module = TwModule::Get()) picture.LoadTGA(*module->resources.Open(name), false);
     } catch (const TwException&) {
         picture.Free(); // there is something to see without it
     }
@@ -34,8 +34,6 @@ TwBitmap LoadEqualizerPicture(const TwString& name, const TwStyle& style) {
     if (size.x != picture.GetWidth() || size.y != picture.GetHeight()) picture.Resize(size);
     return picture;
 }
-
-} // namespace
 
 const EqualizerBandType EqualizerBandTypes[] = {
     {true, true, false, true},   {true, true, false, true},  {true, true, false, false},
@@ -45,8 +43,8 @@ const EqualizerBandType EqualizerBandTypes[] = {
 
 std::shared_ptr<const TwBitmap> LoadBandTypePicture(TwAudioFilters::FilterType type,
                                                     const TwControl& control) {
-    auto picture =
-        std::make_shared<TwBitmap>(LoadEqualizerPicture(GetFilterTypeImageName(type), control.GetStyle()));
+    auto picture = std::make_shared<TwBitmap>(
+        LoadScaledPicture("Eq" + GetFilterTypeImageName(type), control.GetStyle()));
     if (control.GetColor(TwStdColor::Text).ToHSV().value < 128) picture->Invert(); // drawn for dark styles
     return picture;
 }
@@ -112,7 +110,7 @@ public:
         for (int i = 0; i < Count; ++i) {
             colors_[i].alpha = 255;
             colors_[i].FromHSV(uint8_t(i * 255 / 8), 100, i % 2 ? 60 : 120);
-            icons_[i] = LoadEqualizerPicture(Format("eqpoint{0}", i + 1), editor.GetStyle());
+            icons_[i] = LoadScaledPicture(Format("Eqeqpoint{0}", i + 1), editor.GetStyle());
             if (!icons_[i].IsEmpty()) icons_[i].Colorize(colors_[i]);
         }
     }

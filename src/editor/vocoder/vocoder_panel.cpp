@@ -3,10 +3,8 @@
 #include "editor/vocoder/band_curves_window.h"
 #include "editor/vocoder/band_matrix_window.h"
 #include "gui/controls/button.h"
-#include "gui/core/caption_button.h"
 #include "gui/core/side_layout.h"
 #include "gui/graphs/peak_meter.h"
-#include "plugin/automation.h"
 #include "plugin/ui_link.h"
 #include "values/units.h"
 
@@ -17,10 +15,8 @@ constexpr int LoudestDecibels = 12;
 } // namespace
 
 VocoderPanel::VocoderPanel(TwPluginParameters& panel, OmbrelAudioEffectPlugin& effect, TwFrameEditor& editor)
-    : panel_(panel), effect_(effect), freeze_(effect.parameters[OmbrelAudioEffectPlugin::Freeze]),
-      timer_(panel.GetWindow().GetGui(), [this] { Update(); }) {
+    : panel_(panel), effect_(effect), timer_(panel.GetWindow().GetGui(), [this] { Update(); }) {
     AddButtons(editor);
-    AddFreezeButton();
     AddMeters();
     AddEqualizer();
     constexpr int Period = 50; // milliseconds
@@ -60,21 +56,6 @@ void VocoderPanel::AddButtons(TwFrameEditor& editor) {
         "Band graphs", curves_);
 }
 
-void VocoderPanel::AddFreezeButton() {
-    TwControl* const detector = panel_.GetControl(OmbrelAudioEffectPlugin::DetectorGroup);
-    if (!detector) return;
-    auto button = std::make_unique<TwCaptionButton>("Freeze", TextContent(Translate("Freeze")));
-    button->switchable = true;
-    button->state = TwLinkedValue<bool>(&freeze_);
-    button->helpText =
-        Translate("<name>Freeze button</name> holds the sound of the voice at this moment: the synthesizer "
-                  "goes on speaking the same vowel until you switch it off. Automate it to stretch single "
-                  "syllables.");
-    detector->AddCaptionButton(std::move(button));
-    effect_.parameters[OmbrelAudioEffectPlugin::Freeze]
-        .adapter->changed.Connect<&VocoderPanel::OnFreezeChanged>(this);
-}
-
 void VocoderPanel::AddMeters() {
     meters_ = new TwMeterPanel(&panel_, "Meters", &effect_.meters.shown);
     meters_->AddAxis(TwAxis::Volume(0));
@@ -103,14 +84,8 @@ void VocoderPanel::AddEqualizer() {
     panel_.SetClientControl(equalizerEditor_);
 }
 
-void VocoderPanel::OnFreezeChanged(const TwOnNotifyParams&) {
-    panel_.GetControl(OmbrelAudioEffectPlugin::DetectorGroup)->Invalidate();
-}
-
 void VocoderPanel::OnRefresh(const TwOnItemParams<uint32_t>& params) {
-    if (!(params.item & TwUILink::Layout)) return;
-    equalizerEditor_->Invalidate();
-    panel_.GetControl(OmbrelAudioEffectPlugin::DetectorGroup)->Invalidate(); // with the "Freeze" button
+    if (params.item & TwUILink::Layout) equalizerEditor_->Invalidate();
 }
 
 /// Bands and channels come and go with settings that anybody may change.

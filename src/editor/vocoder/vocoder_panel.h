@@ -20,15 +20,12 @@ public:
 
 private:
     void AddButtons(TwFrameEditor& editor);
-    void AddFreezeButton();
     void AddEqualizer();
     void AddMeters();
-    void OnFreezeChanged(const TwOnNotifyParams&);
     void Update();
 
     TwPluginParameters& panel_;
     OmbrelAudioEffectPlugin& effect_;
-    TwParameterLink freeze_;
     TwBarGraph equalizer_;
     TwGraphEditor* equalizerEditor_ = nullptr;
     std::unique_ptr<TwWindow> matrix_, curves_;

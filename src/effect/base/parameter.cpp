@@ -54,6 +54,7 @@ void TwPluginParameter::Set(double newValue) {
     if (std::isnan(newValue)) return;
     switch (type) {
     case Type::None:
+    case Type::Action:
     case Type::Text: break;
     case Type::Float: value = std::clamp(newValue, minimum, maximum); break;
     case Type::Int: value = RoundHalfUp(std::clamp(newValue, minimum, maximum)); break;
@@ -68,6 +69,7 @@ void TwPluginParameter::Set(double newValue) {
 double TwPluginParameter::ToNormalized(double plain) const {
     switch (type) {
     case Type::None:
+    case Type::Action:
     case Type::Text: break;
     case Type::Float:
     case Type::Int:
@@ -84,6 +86,7 @@ double TwPluginParameter::ToNormalized(double plain) const {
 double TwPluginParameter::FromNormalized(double normalized) const {
     switch (type) {
     case Type::None:
+    case Type::Action:
     case Type::Text: break;
     case Type::Float: return minimum + (maximum - minimum) * Rescale(normalized, scaling);
     case Type::Int: return RoundHalfUp(minimum + (maximum - minimum) * normalized);
@@ -100,7 +103,7 @@ double TwPluginParameter::GetDefaultNormalized() const {
 }
 
 TwString TwPluginParameter::ValueText(double plain) const {
-    if (type == Type::None) return {};
+    if (type == Type::None || type == Type::Action) return {};
     if (type == Type::Text) return textValue;
     if (type == Type::Bool || type == Type::Group) return TwString::Literal(plain != 0 ? "On" : "Off");
     if (text) return text->Format(plain);
@@ -139,6 +142,7 @@ void TwPluginParameter::Randomize(double amount, bool force) {
     const auto step = [&](double reach) { return RoundHalfUp(random.Next01() * 2 * reach - reach); };
     switch (type) {
     case Type::None:
+    case Type::Action:
     case Type::Text: break;
     case Type::Float: {
         double position;
@@ -168,7 +172,8 @@ void TwPluginParameter::Randomize(double amount, bool force) {
 void TwPluginParameter::Save(TwXMLItem& item, bool forGroup) const {
     const TwString name = GetAttributeName(*this, forGroup);
     switch (type) {
-    case Type::None: break;
+    case Type::None:
+    case Type::Action: break;
     case Type::Float: item.SetDoubleAttribute(name, value); break;
     case Type::Enum: item.SetAttribute(name + "Enum", GetItemName(*this, value)); break;
     case Type::Group:
@@ -185,7 +190,8 @@ void TwPluginParameter::Load(const TwXMLItem& item, bool forGroup) {
     const TwAttribute* stored = item.FindAttribute(name);
     const double byDefault = defaultValue;
     switch (type) {
-    case Type::None: break;
+    case Type::None:
+    case Type::Action: break;
     case Type::Float: Set(stored ? TwNumberFormat::ParseDouble(stored->value) : byDefault); break;
     case Type::Int: Set(stored ? static_cast<double>(stored->value.ToInt64()) : byDefault); break;
     case Type::Enum:

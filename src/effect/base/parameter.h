@@ -6,10 +6,12 @@
 #include "values/parameter_text.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 
 class TwAutomationAdapter;
+class TwPresetManager;
 class TwXMLItem;
 
 /// One parameter: what it is called, the values it may take and the one it has.
@@ -20,7 +22,7 @@ class TwXMLItem;
 /// for an enumeration, 0 or 1 for a switch.
 class TwPluginParameter {
 public:
-    enum class Type : uint8_t { None = 0, Float = 1, Int = 2, Enum = 3, Bool = 4, Group = 5, Text = 7 };
+    enum class Type : uint8_t { None, Float, Int, Enum, Bool, Group, Action, Text };
     enum class Scaling : uint8_t { Linear, Square, FourthPower };
 
     Type type = Type::None;
@@ -45,7 +47,11 @@ public:
     TwRelaxed<bool> interpolating;
     /// The switch of a group; null for a group without one.
     TwRelaxed<bool>* groupSwitch = nullptr;
-    TwString textValue; // of Type::Text
+    TwString textValue; // of Type::Text. Guarded by the effect's lock
+    /// What the button of a Type::Action does, on the editor's thread.
+    std::function<void()> action;
+    /// Of a group: its panel offers them. Not owned.
+    TwPresetManager* presets = nullptr;
     /// Shows this record to the host. Set by the plug-in; an assignment from another record would replace it,
     /// so take over the value alone.
     TwAutomationAdapter* adapter = nullptr;
@@ -62,7 +68,16 @@ public:
 
     /// How the editor lays it out.
     struct Layout {
-        bool bold = false, hidden = false, captioned = true, enabled = true;
+        enum Window : uint8_t { Everywhere, MainOnly, AdvancedOnly };
+
+        bool bold = false, hidden = false, captioned = true;
+        TwRelaxed<bool> enabled = true;
+        bool inCaption = false; // of a switch: it stands in the caption of its group
+        /// The other control of its type: a list for a whole number, cells for an enumeration, a button for a
+        /// switch.
+        bool otherControl = false;
+        Window window = Everywhere; // one that is AdvancedOnly brings up "Advanced settings"
+        TwString icon;              // of a group: the name of a picture among the program's resources
         bool flags[3] = {};
         uint32_t columns[3] = {};
         int32_t shifts[3] = {};

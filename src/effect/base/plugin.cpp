@@ -44,14 +44,33 @@ void TwPlugin::CreateEditor(void*) {}
 void TwPlugin::DestroyEditor(void*) {}
 void TwPlugin::Store(const TwStoreContext&) {}
 
+/// Texts are no numbers that may change at any time.
+static TwSynchronizer* GetLockFor(const TwPluginParameter& parameter, TwSynchronizer* lock) {
+    return parameter.type == TwPluginParameter::Type::Text ? lock : nullptr;
+}
+
+void TwPlugin::SaveParameters(int first, int end, TwXMLItem& item, bool forGroup) {
+    for (int i = first; i < end; ++i) {
+        const TwLockGuard guard(GetLockFor(info.parameters[i], lock));
+        info.parameters[i].Save(item, forGroup);
+    }
+}
+
+void TwPlugin::LoadParameters(int first, int end, const TwXMLItem& item, bool forGroup) {
+    for (int i = first; i < end; ++i) {
+        const TwLockGuard guard(GetLockFor(info.parameters[i], lock));
+        info.parameters[i].Load(item, forGroup);
+    }
+}
+
 bool TwPlugin::SaveSettings(TwXMLItem& item) {
-    for (int i = 0; i < info.parameterCount; ++i) info.parameters[i].Save(item, false);
+    SaveParameters(0, info.parameterCount, item, false);
     Store(TwStoreContext(true, &item));
     return false;
 }
 
 bool TwPlugin::LoadSettings(TwXMLItem& item) {
-    for (int i = 0; i < info.parameterCount; ++i) info.parameters[i].Load(item, false);
+    LoadParameters(0, info.parameterCount, item, false);
     try {
         TwLockGuard guard(lock);
         Store(TwStoreContext(false, &item));
@@ -76,12 +95,15 @@ int TwPlugin::FindGroupEnd(int first) const {
 }
 
 void TwPlugin::SaveParameterGroup(int first, TwXMLItem& item) {
-    for (int i = first, end = FindGroupEnd(first); i < end; ++i) info.parameters[i].Save(item, true);
+    SaveParameters(first, FindGroupEnd(first), item, true);
 }
 
 void TwPlugin::LoadParameterGroup(int first, TwXMLItem& item) {
-    for (int i = first, end = FindGroupEnd(first); i < end; ++i) info.parameters[i].Load(item, true);
-    FinishLoading();
+    LoadParameters(first, FindGroupEnd(first), item, true);
+    {
+        const TwLockGuard guard(lock);
+        FinishLoading();
+    }
     TwCallArgs none;
     if (hostCallback_) hostCallback_(hostContext_, TwPluginReport::SettingsChanged, &none);
 }
@@ -106,6 +128,16 @@ void TwPlugin::CallHostWithIndex(int index) {
     TwCallArgs args;
     args.SetInt(0, index);
     if (hostCallback_) hostCallback_(hostContext_, TwPluginReport::ParameterChanged, &args);
+}
+
+void TwPlugin::ReplaceTemporary(std::shared_ptr<TwTemporaryParameters> replacement) {
+    TwCallArgs args;
+    args.Set(0, &replacement);
+    const bool isDone =
+        hostCallback_ && hostCallback_(hostContext_, TwPluginReport::TemporaryReplaced, &args) == 1;
+    if (isDone) return;
+    const TwLockGuard guard(lock); // nobody else uses them
+    info.temporary.swap(replacement);
 }
 
 int64_t TwAudioEffectPlugin::Command(int64_t command, TwCallArgs* args) {

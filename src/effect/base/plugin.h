@@ -8,10 +8,10 @@
 
 #include <atomic>
 #include <cstdint>
+#include <vector>
 
 class TwMIDIProcessorBase;
 class TwStoreContext;
-struct TwPluginSpecial;
 class TwAutomationAdapter;
 
 /// Where the host's transport stands at the start of a block. Without a playing transport all but the tempo
@@ -53,7 +53,14 @@ struct TwPluginCommand {
 
 /// What an effect reports to the frame.
 struct TwPluginReport {
-    enum Number : int64_t { SettingsChanged = 2, ParameterChanged = 3, Last = 7 };
+    enum Number : int64_t {
+        SettingsChanged = 2,
+        ParameterChanged = 3,
+        TemporaryRemoved = 4,
+        TemporaryReplaced = 5,
+        Reserved6 = 6, // editors connect to what is new by themselves
+        Reserved7 = 7  // the frame reads the size of blocks before each one
+    };
 };
 
 /// Arguments of the numbered commands and callbacks between frame and effect. Slots marked as owned are
@@ -73,6 +80,33 @@ struct TwCallArgs {
     void SetInt(int index, int32_t value) { slots[index].value = reinterpret_cast<void*>(intptr_t{value}); }
 };
 
+/// A value of an effect that is more than a number. The frame makes the host's parameters from it.
+struct TwPluginSpecial {
+    enum class Kind { SignalGenerator = 0, HarmonicsGenerator = 1, ADSR = 2, Envelope = 3, Adapter = 5 };
+    Kind kind = Kind::Envelope;
+    TwString name;
+    TwString nameDetail, nameQualifier;
+    void* value = nullptr; // by kind: a TwSignalGenerator, TwADSR, TwEnvelope, or the effect's own adapter
+    uint32_t tag = 0;
+    /// Full randomization calls `randomize` once in so many times. Null: the value has no presets to draw
+    /// from.
+    uint32_t period = 1;
+    void (*randomize)(void* value) = nullptr;
+    /// The host's parameters of it, or their first block. Set by the frame.
+    TwAutomationAdapter* adapter = nullptr;
+};
+
+/// Parameters that an effect has for a while. Hosts do not know them, but modulators, multiparameters and
+/// MIDI controllers find them by their names. The effect stores them itself.
+///
+/// A set never changes: another one takes its place, see `TwPlugin::ReplaceTemporary`. Whoever still shows
+/// the old one keeps it alive, so an effect derives from it to add what the special values refer to.
+struct TwTemporaryParameters {
+    std::vector<TwPluginParameter> parameters;
+    std::vector<TwPluginSpecial> specials;
+    std::vector<std::shared_ptr<TwAutomationAdapter>> adapters; // of all of them. Set by the frame
+};
+
 /// What an effect tells the frame about itself: its parameters and what it takes in.
 struct TwPluginInfo {
     TwPluginParameter* parameters = nullptr;
@@ -80,6 +114,8 @@ struct TwPluginInfo {
     /// Curves, signal generators and the like, which hosts see as whole blocks of parameters.
     TwPluginSpecial* specials = nullptr;
     int specialCount = 0;
+    /// Null: none. Guarded by the effect's lock.
+    std::shared_ptr<TwTemporaryParameters> temporary;
     int channelNames = 1; // 2: main input and side chain
     int inputBuses = 1;
     int maxBlockSize = 0x7fffffff;
@@ -89,22 +125,6 @@ struct TwPluginInfo {
     /// Set by any thread; `UpdateIfNeeded` then plans anew before the next block.
     std::atomic<bool> updatePending = false;
     TwMIDIProcessorBase* midi = nullptr; // when the effect wants the notes
-};
-
-/// A value of an effect that is more than a number. The frame makes the host's parameters from it.
-struct TwPluginSpecial {
-    enum class Kind { SignalGenerator = 0, HarmonicsGenerator = 1, ADSR = 2, Envelope = 3 };
-    Kind kind = Kind::Envelope;
-    TwString name;
-    TwString nameDetail, nameQualifier;
-    void* value = nullptr; // a TwSignalGenerator, TwADSR or TwEnvelope, by kind
-    uint32_t tag = 0;
-    /// Full randomization calls `randomize` once in so many times. Null: the value has no presets to draw
-    /// from.
-    uint32_t period = 1;
-    void (*randomize)(void* value) = nullptr;
-    /// The host's parameters of it, or their first block. Set by the frame.
-    TwAutomationAdapter* adapter = nullptr;
 };
 
 /// Base of every effect that the frame hosts.
@@ -144,8 +164,11 @@ public:
     void UpdateIfNeeded() {
         if (info.updatePending.exchange(false)) Update();
     }
-    /// Tells the frame that the parameter was changed here; -1 for many.
+    /// Tells the frame that the parameter was changed here; -1 for many. Any thread.
     void CallHostWithIndex(int index);
+    /// Puts other parameters in place of those that come and go; null: none. Their indices go on behind those
+    /// of the table. Not on the audio thread, and with a lock of the frame only in `Store`.
+    void ReplaceTemporary(std::shared_ptr<TwTemporaryParameters> replacement);
 
     TwPluginInfo info;
     /// Guards the processing state. The frame puts its own lock in place of the effect's.
@@ -158,6 +181,8 @@ protected:
 private:
     /// The parameter behind the group that begins with, or goes on at, `first`.
     int FindGroupEnd(int first) const;
+    void SaveParameters(int first, int end, TwXMLItem& item, bool forGroup);
+    void LoadParameters(int first, int end, const TwXMLItem& item, bool forGroup);
     void FinishLoading();
 
     TwLock ownLock_;

@@ -53,8 +53,20 @@ void TwAudioEffectPluginHost::DestroyEditor(void* container) {
 }
 
 int64_t TwAudioEffectPluginHost::OnPluginCallback(int64_t code, TwCallArgs* args) {
-    if (code < 1 || code > TwPluginReport::Last) return -1;
-    if (code == TwPluginReport::SettingsChanged && onSettingsChanged) onSettingsChanged();
-    if (code == TwPluginReport::ParameterChanged && onParameterChanged) onParameterChanged(args->GetInt(0));
-    return 0;
+    switch (code) {
+    case TwPluginReport::SettingsChanged:
+        if (onSettingsChanged) onSettingsChanged();
+        return 0;
+    case TwPluginReport::ParameterChanged:
+        if (onParameterChanged) onParameterChanged(args->GetInt(0));
+        return 0;
+    case TwPluginReport::TemporaryRemoved:
+    case TwPluginReport::TemporaryReplaced:
+        if (!onTemporaryReplaced) return 0;
+        onTemporaryReplaced(code == TwPluginReport::TemporaryRemoved
+                                ? nullptr
+                                : *args->Get<std::shared_ptr<TwTemporaryParameters>>(0));
+        return 1;
+    default: return code < 1 || code > TwPluginReport::Reserved7 ? -1 : 0;
+    }
 }

@@ -1,8 +1,21 @@
 #include "gui/presets/preset_bar.h"
 
 #include "gui/core/caption_button.h"
+#include "gui/dialogs/message_dialog.h"
+#include "gui/edit/text_dialog.h"
+#include "gui/items/menu.h"
+#include "gui/richtext/document.h"
+#include "presets/tree.h"
 
-TwPresetBar::TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetRow row, Random random)
+namespace {
+
+// In the menu, behind the numbers of presets.
+constexpr int EditId = 100000, AddId = 100001;
+
+} // namespace
+
+TwPresetBar::TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetRow row, Random random,
+                         Size size)
     : control_(control), manager_(manager), row_(std::move(row)) {
     const auto add = [&](const char* name, TwContent content, const char* help) -> TwCaptionButton& {
         auto button = std::make_unique<TwCaptionButton>(TwString::Literal(name), std::move(content));
@@ -18,10 +31,16 @@ TwPresetBar::TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetR
         button.OnClick.Connect<&TwPresetBar::OnRandom>(this);
         button.separated = true;
     }
-    add("presetbutton", TextAndIconContent(Translate("Presets"), TwStdIcon::Process),
-        "<name>Presets button</name> displays a window where you can load and manage available presets. Hold "
-        "<control>Ctrl</control> to load a random preset instead.")
-        .OnClick.Connect<&TwPresetBar::OnPresets>(this);
+    const bool isFull = size == Size::Full;
+    TwCaptionButton& presets =
+        add("presetbutton",
+            isFull ? TextAndIconContent(Translate("Presets"), TwStdIcon::Process)
+                   : IconContent(TwStdIcon::Process),
+            "<name>Presets button</name> displays a window where you can load and manage available presets. "
+            "Hold <control>Ctrl</control> to load a random preset instead.");
+    presets.OnClick.Connect<&TwPresetBar::OnPresets>(this);
+    presets.separated = !isFull;
+    if (!isFull) return;
     add("presetprevious", IconContent(TwStdIcon::Left),
         "<name><img icon=left> button</name> loads previous preset.")
         .OnClick.Connect<&TwPresetBar::OnPrevious>(this);
@@ -30,6 +49,8 @@ TwPresetBar::TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetR
     next.OnClick.Connect<&TwPresetBar::OnNext>(this);
     next.separated = true;
 }
+
+TwPresetBar::~TwPresetBar() = default;
 
 TwPresetWindow& TwPresetBar::MakeWindow() {
     window_ = std::make_unique<TwPresetWindow>(control_.GetWindow(), manager_, row_);
@@ -42,8 +63,63 @@ void TwPresetBar::OpenWindow() {
 }
 
 void TwPresetBar::OnPresets(const TwOnItemParams<TwCaptionButton*>&) {
-    if (control_.GetGui().GetPointer().state & TwSystemEvent::Ctrl)
+    if (opensMenu)
+        OpenMenu();
+    else if (control_.GetGui().GetPointer().state & TwSystemEvent::Ctrl)
         manager_.LoadRandomPreset();
     else
         OpenWindow();
+}
+
+// The menu.
+
+void TwPresetBar::OpenMenu() {
+    listed_ = manager_.LoadPresets();
+    if (listed_->GetSubItems().IsEmpty()) return OpenWindow();
+    menu_ = std::make_unique<TwMenu>(control_);
+    const auto& items = listed_->GetSubItems();
+    for (int i = 0; i < items.Count(); ++i) {
+        if (!IsPreset(*items[i]) || !manager_.Fits(*items[i])) continue;
+        TwString name;
+        if (manager_.target.named && GetPresetCaption(*items[i], name))
+            menu_->AddItem(TwSTML::Escape(name), i);
+        else
+            menu_->AddItem(row_(*items[i], control_), i);
+    }
+    menu_->AddItem(Translate("Add"), Translate("Stores the present settings as a new preset."), AddId,
+                   TwStdIcon::Add);
+    menu_->AddItem(Translate("Edit"), Translate("Shows a preset editor providing additional features."),
+                   EditId, TwStdIcon::Process);
+    menu_->AddItem(Translate("Close"), Translate("Closes this menu."), -1, TwStdIcon::Close);
+    menu_->OpenAtPointer([this](int id) { Choose(id); });
+}
+
+void TwPresetBar::Choose(int id) {
+    if (id == EditId)
+        OpenWindow();
+    else
+        tasks_.Start(id == AddId ? Add() : Apply(id));
+}
+
+TwTask<> TwPresetBar::Apply(int index) {
+    const std::function<void()> apply = [this, index] {
+        manager_.ApplyPreset(*listed_->GetSubItems()[index]);
+    };
+    co_await RunOrReport(control_.GetWindow(), apply);
+}
+
+TwTask<> TwPresetBar::Add() {
+    TwString name;
+    if (manager_.target.named) {
+        TwTextQuestion question;
+        question.prompt = TwContentData::FromText(Translate("Enter name of the new preset"), TwTextMiddle);
+        question.text = Translate("Preset ") + TwString::FromInt32(manager_.GetPresetCount() + 1);
+        while (name.IsEmpty()) {
+            const std::optional<TwString> answer = co_await AskForText(control_.GetWindow(), question);
+            if (!answer) co_return;
+            name = *answer;
+        }
+    }
+    const std::function<void()> store = [this, name] { manager_.StoreNewPreset(name); };
+    co_await RunOrReport(control_.GetWindow(), store);
 }

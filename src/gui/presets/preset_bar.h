@@ -7,6 +7,7 @@
 #include <memory>
 
 class TwCaptionButton;
+class TwMenu;
 
 /// Puts "Presets" and two arrows into the caption of a control: one opens the window of the presets, the
 /// others load the previous and the next one.
@@ -20,9 +21,12 @@ public:
     static constexpr int ButtonCount = 3;
 
     enum class Random { No, Yes };
-    /// With `Random`, a button that mixes presets stands before the others.
+    enum class Size { Full, Compact };
+    /// With `Random`, a button that mixes presets stands before the others. A compact bar has no arrows, and
+    /// its button shows no more than an icon.
     TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetRow row = ShowPresetName,
-                Random random = Random::No);
+                Random random = Random::No, Size size = Size::Full);
+    ~TwPresetBar() override;
 
     /// In place of the one that is open.
     TwPresetWindow& MakeWindow();
@@ -30,7 +34,14 @@ public:
     /// Each time that the window has opened.
     std::function<void()> onOpened;
 
+    /// "Presets" opens a menu with the presets of the root folder, from which the window can be opened.
+    bool opensMenu = false;
+
 private:
+    void OpenMenu();
+    void Choose(int id);
+    TwTask<> Apply(int index);
+    TwTask<> Add();
     void OnPresets(const TwOnItemParams<TwCaptionButton*>&);
     void OnRandom(const TwOnItemParams<TwCaptionButton*>&) { manager_.Randomize(); }
     void OnPrevious(const TwOnItemParams<TwCaptionButton*>&) { manager_.LoadNextPreset(-1); }
@@ -40,4 +51,7 @@ private:
     TwPresetManager& manager_;
     const TwPresetRow row_;
     std::unique_ptr<TwPresetWindow> window_;
+    std::unique_ptr<TwMenu> menu_;
+    TwPresets listed_; // in the menu
+    TwTasks tasks_;
 };

@@ -2,8 +2,22 @@
 
 #include "plugin/audio_plugin.h"
 
+#include <array>
+#include <cstdint>
 #include <memory>
 
-/// Makes the plug-in that the host adapters show to their hosts. The product defines it. Null when it cannot
-/// be made; the module object exists by then.
+/// How a product introduces itself. Hosts store the identifiers in their projects, so they never change.
+struct TwProductInfo {
+    const char* name;
+    const char* vendor;
+    const char* url;
+    const char* email;
+    const char* category; // as VST 3 hosts sort it: "Fx|Filter"
+    int32_t vst2ID;
+    std::array<uint8_t, 16> vst3ID;
+};
+
+/// The product that the host adapters show to their hosts. It defines both.
+extern const TwProductInfo ProductInfo;
+/// Null when it cannot be made; the module object exists by then.
 std::unique_ptr<TwAudioPlugin> CreatePluginObject();

@@ -9,6 +9,14 @@
 GainPlugin::Options GainPlugin::options;
 GainPlugin* GainPlugin::last = nullptr;
 
+const TwProductInfo ProductInfo{.name = "Gain",
+                                .vendor = "Tests",
+                                .url = "https://tests.example",
+                                .email = "gain@tests.example",
+                                .category = "Fx|Tools",
+                                .vst2ID = 0x4761696E,
+                                .vst3ID = {'G', 'a', 'i', 'n', 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}};
+
 std::unique_ptr<TwAudioPlugin> CreatePluginObject() {
     return GainPlugin::options.fails ? nullptr : std::make_unique<GainPlugin>();
 }

@@ -95,11 +95,11 @@ TEST_F(Vst2Host, MakesNothingWithoutAHostOrAPlugin) {
 
 TEST_F(Vst2Host, DescribesThePlugin) {
     ASSERT_TRUE(Open());
-    EXPECT_EQ(effect->uniqueID, 0x4F6D6272);
+    EXPECT_EQ(effect->uniqueID, 0x4761696E);
     EXPECT_EQ(effect->numParams, GainPlugin::ParameterCount);
     EXPECT_EQ(effect->flags, effFlagsCanReplacing | effFlagsProgramChunks);
     EXPECT_EQ(Text(effGetEffectName), "Gain");
-    EXPECT_EQ(Text(effGetVendorString), "Tarnwell");
+    EXPECT_EQ(Text(effGetVendorString), "Tests");
     EXPECT_EQ(Text(effGetParamName, 1), "Amount of a side chain "); // 24 bytes end within the dash
     EXPECT_EQ(Text(effGetParamDisplay, GainPlugin::Mute), "Off");
     const struct {

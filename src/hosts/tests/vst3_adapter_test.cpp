@@ -36,7 +36,7 @@ public:
 
 Owned<IComponent> Create() {
     void* object = nullptr;
-    GetVST3Factory()->createInstance(OmbrelClassID, IComponent::iid, &object);
+    GetVST3Factory()->createInstance(GetClassID(), IComponent::iid, &object);
     return Owned<IComponent>(static_cast<IComponent*>(object));
 }
 
@@ -99,17 +99,21 @@ TEST_F(Vst3Host, OffersOneClass) {
     PClassInfo2 info{};
     const auto factory2 = host::query<IPluginFactory2>(factory);
     ASSERT_EQ(factory2->getClassInfo2(0, &info), kResultOk);
-    const uint8_t id[] = {0x6E, 0x72, 0x61, 0x54, 0x65, 0x77, 0x6C, 0x6C,
-                          0x4F, 0x6D, 0x62, 0x72, 0x4F, 0x6D, 0x62, 0x72};
+    const uint8_t id[] = {'G', 'a', 'i', 'n', 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
     EXPECT_TRUE(std::equal(std::begin(id), std::end(id), info.cid.bytes));
-    EXPECT_STREQ(info.name, "Ombrel");
-    EXPECT_STREQ(info.subCategories, "Fx|Filter");
+    EXPECT_STREQ(info.name, "Gain");
+    EXPECT_STREQ(info.subCategories, "Fx|Tools");
+    PFactoryInfo maker{};
+    ASSERT_EQ(factory->getFactoryInfo(&maker), kResultOk);
+    EXPECT_STREQ(maker.vendor, "Tests");
+    EXPECT_STREQ(maker.url, "https://tests.example");
+    EXPECT_STREQ(maker.email, "mailto:gain@tests.example");
     EXPECT_EQ(factory->getClassInfo(1, reinterpret_cast<PClassInfo*>(&info)), kInvalidArgument);
 
     void* object = &info;
     EXPECT_EQ(factory->createInstance(IComponent::iid, IComponent::iid, &object), kNoInterface);
     EXPECT_EQ(object, nullptr);
-    EXPECT_EQ(factory->createInstance(OmbrelClassID, IPlugView::iid, &object), kNoInterface);
+    EXPECT_EQ(factory->createInstance(GetClassID(), IPlugView::iid, &object), kNoInterface);
     EXPECT_EQ(object, nullptr);
     GainPlugin::options.fails = true;
     EXPECT_EQ(Create(), nullptr);

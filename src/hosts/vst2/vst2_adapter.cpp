@@ -10,8 +10,6 @@
 namespace Vst2 {
 namespace {
 
-constexpr int32_t kUniqueID = 'O' << 24 | 'm' << 16 | 'b' << 8 | 'r';
-
 /// Hosts do not tell how much room there is for a text about a parameter, but this much they all have.
 constexpr size_t kParameterTextLength = 24;
 
@@ -80,7 +78,7 @@ TwAudioPluginVSTAdapter::TwAudioPluginVSTAdapter(AudioMasterCallback host,
     effect_.processDoubleReplacing = [](AEffect*, double**, double**, int32_t) {};
 
     effect_.object = this;
-    effect_.uniqueID = kUniqueID;
+    effect_.uniqueID = ProductInfo.vst2ID;
     effect_.version = 1;
     effect_.ioRatio = 1.0f;
     effect_.numParams = plugin->GetParameterCount();
@@ -169,7 +167,7 @@ intptr_t TwAudioPluginVSTAdapter::Answer(int32_t opcode, int32_t index, intptr_t
     // The interface sets aside 32 bytes for the effect's name and 64 for the other two.
     case effGetEffectName: return CopyText(plugin->name, ptr, 31);
     case effGetProductString: return CopyText(plugin->name, ptr, 63);
-    case effGetVendorString: return CopyText(plugin->vendor, ptr, 63);
+    case effGetVendorString: return CopyText(TwString::Literal(ProductInfo.vendor), ptr, 63);
     case effGetVendorVersion: return 1;
     case effGetVstVersion: return kVstVersion;
     case effGetPlugCategory: return effect_.flags & effFlagsIsSynth ? kPlugCategSynth : kPlugCategUnknown;

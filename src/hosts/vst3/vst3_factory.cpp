@@ -23,9 +23,9 @@ public:
 
     tresult getFactoryInfo(PFactoryInfo* info) override {
         if (!info) return kInvalidArgument;
-        CopyText("Tarnwell", info->vendor);
-        CopyText("https://tarnwell.example", info->url);
-        CopyText("mailto:info@tarnwell.example", info->email);
+        CopyText(TwString::Literal(ProductInfo.vendor), info->vendor);
+        CopyText(TwString::Literal(ProductInfo.url), info->url);
+        CopyText("mailto:" + TwString::Literal(ProductInfo.email), info->email);
         info->flags = kFactoryUnicode;
         return kResultOk;
     }
@@ -40,7 +40,7 @@ public:
     tresult createInstance(const TUID& classId, const TUID& interfaceId, void** object) override {
         if (!object) return kInvalidArgument;
         *object = nullptr;
-        if (classId != OmbrelClassID) return kNoInterface;
+        if (classId != GetClassID()) return kNoInterface;
         FUnknown* instance = TwAudioPluginVST3Adapter::createInstance();
         if (!instance) return kOutOfMemory;
         const tresult result = instance->queryInterface(interfaceId, object);
@@ -52,16 +52,16 @@ private:
     template<class Info> static tresult Describe(int32_t index, Info* info) {
         if (!info || index != 0) return kInvalidArgument;
         *info = {};
-        info->cid = OmbrelClassID;
+        info->cid = GetClassID();
         info->cardinality = kManyInstances;
         CopyText(TwString::Literal(kAudioEffectClass), info->category);
-        CopyText("Ombrel", info->name);
+        CopyText(TwString::Literal(ProductInfo.name), info->name);
         return kResultOk;
     }
     template<class Info> static tresult DescribeMore(int32_t index, Info* info) {
         const tresult result = Describe(index, info);
         if (result != kResultOk) return result;
-        CopyText("Fx|Filter", info->subCategories);
+        CopyText(TwString::Literal(ProductInfo.category), info->subCategories);
         CopyText(TwString::Literal(TwProductVersion::Text), info->version);
         CopyText("VST 3.5.2", info->sdkVersion);
         return kResultOk;

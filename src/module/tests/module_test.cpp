@@ -81,6 +81,22 @@ TEST(Module, CreatesItsFolders) {
     unsetenv("XDG_DATA_HOME");
 }
 
+TEST(Module, AnswersOtherModulesThatAskForStyles) {
+    struct StyledModule : TwModule {
+        int32_t CreateStyle(const TwString& style) override { return style == "Silver" ? 7 : 0; }
+        void RegisterStyle(bool on) override { registered = on; }
+        bool registered = false;
+    } module;
+    module.Initialize();
+    const void* words[2] = {};
+    EXPECT_EQ(module.CallService("TwWindowsConfiguration", words), 0);
+    EXPECT_EQ(module.CallService("TwWindowsCreateStyle", words), 0);
+    words[1] = "Silver";
+    EXPECT_EQ(module.CallService("TwWindowsCreateStyle", words), 7);
+    EXPECT_EQ(module.CallService("TwWindowsRegisterStyle", words), 0);
+    EXPECT_TRUE(module.registered);
+}
+
 // The last one: from here on there is a module object for good.
 TEST(Module, StaysForAModuleThatHasItsAddress) {
     EXPECT_EQ(TwLibraryDLLInitialize(nullptr), nullptr);

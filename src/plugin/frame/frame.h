@@ -182,6 +182,8 @@ protected:
 private:
     void BuildChannelNames(int busCount);
     void CreateParameters();
+    void HearEffect();
+    void ReplaceTemporary(std::shared_ptr<TwTemporaryParameters> replacement);
     void StartProcessing();
     void UseSettings();
     void StoreControllers(const TwStoreContext& context);

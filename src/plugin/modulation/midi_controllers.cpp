@@ -130,6 +130,15 @@ void TwMIDIControllers::Choose(TwMIDIAssignment& assignment, int parameter) {
     plugin_.ui.Refresh(TwUILink::MIDIWindow);
 }
 
+void TwMIDIControllers::FindParameters() {
+    const auto find = [this](TwMIDIAssignment& assignment) {
+        if (!assignment.parameterName.IsEmpty())
+            assignment.parameter = plugin_.FindParameterIndex(assignment.parameterName);
+    };
+    std::ranges::for_each(controllers, find);
+    std::ranges::for_each(noteControllers, find);
+}
+
 void TwMIDIControllers::StopLearning() {
     for (TwController& controller : controllers) controller.source.learning = false;
     for (TwNoteController& controller : noteControllers) controller.source.learning = false;

@@ -14,6 +14,8 @@ namespace {
 
 class TestTable final : public TwParameterTable {
 public:
+    TestTable() : TwParameterTable(lock) {}
+    TwLock lock;
     void SendAutomation(int index, double) override { sent += std::to_string(index) + " "; }
     std::string sent;
 };
@@ -46,7 +48,7 @@ TEST(EqualizerAdapter, ShowsEveryField) {
         const char16_t *text, *typed;
         double parsed;
     } cases[] = {
-        {7, u"Equalizer band 2 - Enable 2", 1.0, [&] { return band.Enabled; }, 1, u"On", u"On", 0.0},
+        {7, u"Equalizer band 2 - Enable 2", 1.0, [&] { return band.Enabled; }, 1, u"On", u"On", 1.0},
         {7, u"Equalizer band 2 - Enable 2", 0.0, [&] { return band.Enabled; }, 0, u"Off", u"1", 1.0},
         {8, u"Equalizer band 2 - Frequency 2", 0.5, [&] { return band.Position; }, 2.801029995663981,
          u"632 Hz", u"1000 Hz", 0.5663233347786729},
@@ -57,8 +59,8 @@ TEST(EqualizerAdapter, ShowsEveryField) {
         {9, u"Equalizer band 2 - Gain 2", 0.75, [&] { return band.Gain; }, 12, u"+12.00 dB", u"-12 dB", 0.25},
         {10, u"Equalizer band 2 - Q 2", 1.0, [&] { return band.QNorm; }, 1, u"0.050000", u"0.05", 1.0},
         {11, u"Equalizer band 2 - Type 2", 0.5, [&] { return band.Type; }, 4, u"High-pass (12 dB/oct)",
-         u"High-pass", 0.0},
-        {11, u"Equalizer band 2 - Type 2", 1.0, [&] { return band.Type; }, 8, u"Notch", u"8", 0.0},
+         u"High-pass (12 dB/oct)", 0.5},
+        {11, u"Equalizer band 2 - Type 2", 1.0, [&] { return band.Type; }, 8, u"Notch", u"notch", 1.0},
         {12, u"Equalizer band 2 - Harmonics 2", 0.25, [&] { return band.HarmonicsDepth; }, -0.5, u"-50.0%",
          u"50", 0.75},
         {13, u"Equalizer band 2 - Harmonics semitones 2", 1.0, [&] { return band.HarmonicsSemitones; }, 48,

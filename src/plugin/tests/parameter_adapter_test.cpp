@@ -19,6 +19,8 @@ using Type = TwPluginParameter::Type;
 
 class TestTable final : public TwParameterTable {
 public:
+    TestTable() : TwParameterTable(lock) {}
+    TwLock lock;
     void SendAutomation(int, double) override {}
     std::string GetIdentifiers() {
         std::string ids;

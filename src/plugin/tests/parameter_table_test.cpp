@@ -6,8 +6,10 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <climits>
 #include <cmath>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -15,6 +17,8 @@ namespace {
 
 class TestTable final : public TwParameterTable {
 public:
+    TestTable() : TwParameterTable(lock) {}
+    TwLock lock;
     void SendAutomation(int index, double value) override { sent.emplace_back(index, value); }
     std::vector<std::pair<int, double>> sent;
 };
@@ -184,6 +188,107 @@ TEST(ParameterTable, PicksRandomParameters) {
     EXPECT_GT(picked[3], 0);
     for (const char* other : {"Gain", "shape"}) excluded.Append(TwString::Literal(other));
     EXPECT_EQ(table.PickRandomParameter(excluded), -1);
+}
+
+/// A set with one adapter for each text.
+std::shared_ptr<TwTemporaryParameters> MakeTemporary(const std::vector<TwString>& names) {
+    auto set = std::make_shared<TwTemporaryParameters>();
+    for (const TwString& name : names)
+        set->adapters.push_back(std::make_shared<TestAdapter>(std::vector{name}, 0));
+    return set;
+}
+
+TEST(ParameterTable, TemporaryParametersStandBehindThoseOfTheHost) {
+    TestTable table;
+    Add(table, {"a", "b"}, 9);
+    table.UpdateParameterIndices();
+    EXPECT_EQ(table.FindParameterIndex("Tap 1"), -1);
+    int renumbered = 0;
+    const auto replace = [&](std::shared_ptr<TwTemporaryParameters> set) {
+        table.ReplaceTemporary(std::move(set), [&] { ++renumbered; });
+    };
+    const std::weak_ptr<TwTemporaryParameters> first = [&] {
+        auto set = MakeTemporary({"Tap 1", "Tap 2", "Tap 3"});
+        replace(set);
+        return set;
+    }();
+    EXPECT_EQ(table.GetParameterCount(), 2);
+    EXPECT_EQ(table.GetTotalParameterCount(), 5);
+    EXPECT_EQ(table.GetParameterID(3), "Tap 2");
+    EXPECT_EQ(table.FindParameterIndex("tap 3"), 4);
+    table.DriveParameter(4, 0.75);
+    EXPECT_EQ(table.GetParameter(4), 0.75);
+    EXPECT_EQ(table.GetParameter(5), 0.0);
+
+    replace(MakeTemporary({"Tap 3"}));
+    EXPECT_TRUE(first.expired());
+    EXPECT_EQ(table.FindParameterIndex("Tap 3"), 2);
+    EXPECT_EQ(table.FindParameterIndex("Tap 1"), -1);
+    EXPECT_EQ(table.GetParameterID(3), "");
+    replace(nullptr);
+    EXPECT_EQ(table.GetTotalParameterCount(), 2);
+    EXPECT_EQ(table.FindParameterIndex("Tap 3"), -1);
+    EXPECT_EQ(table.FindParameterIndex("b"), 1);
+    EXPECT_EQ(renumbered, 3);
+}
+
+// The other ramps go on where they were.
+TEST(ParameterTable, RampsComeAndGoWithTheirParameters) {
+    TestTable table;
+    TestAdapter* adapter = Add(table, {"a"});
+    table.UpdateParameterIndices();
+    table.ramps.Start(64); // the first block takes all values as they are
+    for (const int count : {2, 1, 0, 3}) {
+        std::vector<TwString> names;
+        for (int i = 0; i < count; ++i) names.push_back("Tap " + TwString::FromInt32(i));
+        const auto set = MakeTemporary(names);
+        table.ReplaceTemporary(set, [] {});
+        adapter->values[0] = 0;
+        table.ramps.Skip(64);
+        for (int i = 0; i <= count; ++i) table.SetParameter(i, 1.0);
+        ASSERT_TRUE(table.ramps.Start(64));
+        table.ramps.Step(32);
+        for (int i = 0; i <= count; ++i) EXPECT_NEAR(table.GetParameter(i), 0.5, 1e-9) << count << ' ' << i;
+        table.ramps.Finish();
+        for (int i = 0; i <= count; ++i) EXPECT_EQ(table.GetParameter(i), 1.0);
+    }
+}
+
+TEST(ParameterTable, IsUsedByAllThreadsWhileParametersComeAndGo) {
+    TestTable table;
+    Add(table, {"a", "b"});
+    table.UpdateParameterIndices();
+    std::atomic<bool> running = true;
+    std::atomic<int> wrong = 0;
+    int target = -1; // as a modulator keeps it
+    std::thread audio([&] {
+        while (running) {
+            const TwLockGuard block(table.lock);
+            if (target < 0) continue;
+            if (table.GetParameterID(target) != "Tap 3") ++wrong;
+            table.DriveParameter(target, 0.5);
+            if (table.ramps.Start(64)) table.ramps.Finish();
+        }
+    });
+    std::thread host([&] {
+        while (running)
+            for (int i = 0; i < 8; ++i) {
+                table.GetParameter(i);
+                table.GetParameterValueName(i);
+            }
+    });
+    std::thread editor([&] {
+        while (running) table.UpdateEditors();
+    });
+    for (int i = 0; i < 300; ++i) {
+        std::vector<TwString> names{"Tap 1", "Tap 2", "Tap 3"};
+        names.erase(names.begin(), names.begin() + i % 3);
+        table.ReplaceTemporary(i % 7 ? MakeTemporary(names) : nullptr,
+                               [&] { target = table.FindParameterIndex("Tap 3"); });
+    }
+    running = false;
+    for (std::thread* thread : {&audio, &host, &editor}) thread->join();
+    EXPECT_EQ(wrong, 0);
 }
 
 TEST(ParameterTable, ReportsValuesToTheHost) {

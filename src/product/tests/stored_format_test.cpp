@@ -2,6 +2,7 @@
 #include "core/thread.h"
 #include "hosts/vst2/vst2_adapter.h"
 #include "hosts/vst3/vst3_adapter.h"
+#include "hosts/vst3/vst3_factory.h"
 #include "io/configuration.h"
 #include "plugin/frame/preferences.h"
 #include "presets/tree.h"
@@ -66,6 +67,22 @@ struct StoredFormat : testing::Test {
 
     OwnUserData user;
 };
+
+TEST_F(StoredFormat, IdentifiersByWhichHostsFindThePlugin) {
+    Vst2::AEffect* const effect = Vst2::CreateEffect([](auto...) -> intptr_t { return 2400; });
+    ASSERT_TRUE(effect);
+    EXPECT_EQ(effect->uniqueID, 0x4F6D6272);
+    char vendor[64] = {};
+    effect->dispatcher(effect, Vst2::effGetVendorString, 0, 0, vendor, 0);
+    EXPECT_STREQ(vendor, "Tarnwell");
+    effect->dispatcher(effect, Vst2::effClose, 0, 0, nullptr, 0);
+
+    Vst::PClassInfo2 info{};
+    ASSERT_EQ(host::query<Vst::IPluginFactory2>(GetVST3Factory())->getClassInfo2(0, &info), Vst::kResultOk);
+    EXPECT_EQ(info.cid, Vst::MakeTUID(0x6E726154, 0x65776C6C, 0x4F6D6272, 0x4F6D6272));
+    EXPECT_STREQ(info.name, "Ombrel");
+    EXPECT_STREQ(info.subCategories, "Fx|Filter");
+}
 
 TEST_F(StoredFormat, ProjectOfVst2Host) {
     auto owned = std::make_unique<TestProduct>();

@@ -11,6 +11,8 @@
 #include "platform/tests/test_folder.h"
 #include "values/number.h"
 
+#include <set>
+
 namespace {
 
 using Event = TwSystemEvent;

@@ -119,6 +119,23 @@ TEST(PluginHost, HearsWhatTheEffectReports) {
     EXPECT_EQ(heard, "-1all");
 }
 
+TEST(PluginHost, TakesParametersThatComeAndGo) {
+    const auto host = LoadPlugin("Test", CallPluginInterface<TestEffect>);
+    TwPlugin& effect = *host->QueryInstance();
+    const auto first = std::make_shared<TwTemporaryParameters>();
+    effect.ReplaceTemporary(first); // without a frame the effect uses them at once
+    EXPECT_EQ(host->info->temporary, first);
+    std::shared_ptr<TwTemporaryParameters> heard;
+    host->onTemporaryReplaced = [&](std::shared_ptr<TwTemporaryParameters> replacement) {
+        heard = std::move(replacement);
+    };
+    effect.ReplaceTemporary(std::make_shared<TwTemporaryParameters>());
+    EXPECT_NE(heard, nullptr);
+    EXPECT_EQ(host->info->temporary, first) << "it is for the frame to say when";
+    effect.ReplaceTemporary(nullptr);
+    EXPECT_EQ(heard, nullptr);
+}
+
 TEST(Plugin, LoadsWhatItCan) {
     TestEffect effect;
     TwXMLItem item;

@@ -1,0 +1,335 @@
+#include "core/tests/print.h"
+#include "editor/frame/parameter_panel.h"
+#include "editor/signal/equalizer_editor.h"
+#include "gui/controls/button.h"
+#include "gui/controls/check_box.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/style.h"
+#include "gui/core/tests/test_window.h"
+#include "gui/edit/edit.h"
+#include "gui/values/selector.h"
+#include "gui/values/value_kinds.h"
+#include "io/store.h"
+#include "module/module.h"
+#include "platform/tests/test_folder.h"
+#include "plugin/tests/silent_host.h"
+#include "tone_editor.h"
+#include "tone_plugin.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <cmath>
+#include <set>
+#include <thread>
+
+namespace {
+
+using Effect = ToneEffect;
+using Frame = TwAudioEffectPluginToAudioPluginAdapter;
+
+/// The second effect in its editor, and a host that writes down what it hears.
+class SecondEffect : public testing::Test, public SilentHost {
+protected:
+    SecondEffect() {
+        plugin->adapter = this;
+        plugin->SetSampleRate(48000);
+        plugin->SetChannelCounts(2, 2);
+        editor = std::make_unique<ToneEditor>(*plugin, [this] { return display.Connect(); });
+        editor->Attach(1);
+        editor->Pump();
+        heard.clear();
+    }
+    ~SecondEffect() override {
+        editor->Detach();
+        editor.reset();
+    }
+
+    void SendAutomation(int index, double) override { heard.insert(plugin->GetParameterID(index).ToUtf8()); }
+    void HoldParameter(int index, bool) override { SendAutomation(index, 0); }
+
+    /// What the host hears of it.
+    template<class Action> std::set<std::string> Do(const Action& action) {
+        heard.clear();
+        {
+            const Gui::Door door(GetPanel().GetGui());
+            action();
+        }
+        editor->Pump();
+        return heard;
+    }
+    std::set<std::string> Pump() {
+        return Do([] {});
+    }
+    TwPluginParameters& GetPanel() { return *editor->GetParameters(); }
+    /// As the user does it: on the button that the style shows for it.
+    std::set<std::string> ClickCaption(TwControl& control, const char* name) {
+        for (const auto& button : control.GetCaptionButtons())
+            if (button->GetName() == TwString::Literal(name))
+                return Do([&] {
+                    dynamic_cast<TwButton&>(*control.GetStyle().GetCaptionButtonControl(*button)).Click();
+                });
+        throw std::out_of_range(name);
+    }
+    int Find(const char* id) { return plugin->FindParameterIndex(TwString::Literal(id)); }
+    double GetPlain(Effect::Parameter parameter) { return effect.parameters[parameter].value; }
+
+    /// The last sample of a block of ones.
+    float Process(int count = 256) {
+        std::vector<float> in(count, 1.0f), out(count), right(count);
+        const float* inputs[Frame::MaxEntries] = {in.data(), in.data()};
+        float* outputs[Frame::MaxEntries] = {out.data(), right.data()};
+        plugin->ProcessAudio(inputs, outputs, count, true);
+        return out.back();
+    }
+
+    std::unique_ptr<TwXMLItem> Save() {
+        auto state = std::make_unique<TwXMLItem>("state");
+        plugin->Store({true, state.get()});
+        return state;
+    }
+
+    const OwnUserData user;
+    const TwModuleUser module;
+    const std::unique_ptr<Frame> plugin = MakeTonePlugin();
+    Effect& effect = static_cast<Effect&>(plugin->effect);
+    TwMemoryDisplay display;
+    std::unique_ptr<ToneEditor> editor;
+    std::set<std::string> heard;
+};
+
+TEST_F(SecondEffect, RecordsChooseTheirControls) {
+    TwPluginParameters& panel = GetPanel();
+    ::Find<TwKnob>(panel, "Trim");
+    ::Find<TwSwitcher>(panel, "Pads");
+    ::Find<TwSelector>(panel, "Boost");
+    ::Find<TwButton>(panel, "Mute");
+    ::Find<TwKnob>(panel, "Steps");
+    ::Find<TwSwitcher>(panel, "Curve");
+    ::Find<TwCheckBox>(panel, "Hard");
+    ::Find<TwEdit>(panel, "Notes");
+    ::Find<TwStatic>(*panel.GetControl(Effect::InputGroup), "icon");
+    EXPECT_EQ(panel.GetControl(Effect::Invert), panel.GetControl(Effect::InputGroup));
+    EXPECT_EQ(panel.GetControl(Effect::Knee), nullptr);
+
+    std::string edited;
+    struct Listener : TwEventTarget {
+        void OnEdited(const TwOnItemParams<int>& params) { *log += std::to_string(params.item) + " "; }
+        std::string* log;
+    } listener;
+    listener.log = &edited;
+    panel.OnEdited.Connect<&Listener::OnEdited>(&listener);
+    using Heard = std::set<std::string>;
+    EXPECT_EQ(Do([&] { ::Find<TwSelector>(panel, "Boost").Select(2); }), Heard{"Input - Boost"});
+    EXPECT_EQ(GetPlain(Effect::Boost), 2);
+    EXPECT_EQ(Do([&] { ::Find<TwButton>(panel, "Mute").Click(); }), Heard{"Input - Mute"});
+    EXPECT_EQ(GetPlain(Effect::Mute), 1);
+    EXPECT_EQ(ClickCaption(*panel.GetControl(Effect::InputGroup), "Invert"), Heard{"Input - Invert"});
+    EXPECT_EQ(GetPlain(Effect::Invert), 1);
+
+    TwWindow& advanced = *panel.MakeAdvancedWindow();
+    EXPECT_EQ(FindControl<TwControl>(advanced, "Trim"), nullptr);
+    EXPECT_EQ(Do([&] { ::Find<TwKnob>(advanced, "Knee").SetNormalized(1); }), Heard{"Ceiling - Knee"});
+    EXPECT_EQ(edited, std::to_string(Effect::Boost) + " " + std::to_string(Effect::Mute) + " " +
+                          std::to_string(Effect::Invert) + " " + std::to_string(Effect::Knee) + " ");
+    // What others change shows there, too.
+    plugin->SetParameter(Find("Ceiling - Highest gain"), 1);
+    Pump();
+    EXPECT_EQ(::Find<TwKnob>(advanced, "Highest gain").GetContent()->text, "+24.00 dB");
+}
+
+TEST_F(SecondEffect, TheSwitchOfAGroupEnablesItsContents) {
+    TwControl& ceiling = *GetPanel().GetControl(Effect::CeilingGroup);
+    TwControl& knob = *GetPanel().GetControl(Effect::Ceiling);
+    EXPECT_FALSE(knob.IsEnabledInTree());
+    EXPECT_EQ(ClickCaption(ceiling, "enable"), std::set<std::string>{"Ceiling - Ceiling"});
+    EXPECT_TRUE(knob.IsEnabledInTree());
+    EXPECT_EQ(plugin->GetParameter(Find("Ceiling - Ceiling")), 1);
+    plugin->SetParameter(Find("Ceiling - Ceiling"), 0);
+    Pump();
+    EXPECT_FALSE(knob.IsEnabledInTree());
+    EXPECT_TRUE(ceiling.IsEnabled());
+
+    // The effect itself may disable a control.
+    TwControl& trim = *GetPanel().GetControl(Effect::Trim);
+    effect.parameters[Effect::Trim].layout.enabled = false;
+    effect.CallHostWithIndex(Effect::Trim);
+    Pump();
+    EXPECT_FALSE(trim.IsEnabled());
+}
+
+TEST_F(SecondEffect, WhatTheEffectReportsIsShownAndToldToTheHost) {
+    effect.parameters[Effect::Trim].value = 6;
+    effect.CallHostWithIndex(Effect::Trim);
+    EXPECT_TRUE(heard.empty()) << "it may hold any lock";
+    EXPECT_EQ(Pump(), std::set<std::string>{"Input - Trim"});
+    EXPECT_EQ(::Find<TwKnob>(GetPanel(), "Trim").GetContent()->text, "+6.00 dB");
+    EXPECT_TRUE(Pump().empty());
+}
+
+TEST_F(SecondEffect, TextsAreKeptWithTheSettings) {
+    auto& notes = ::Find<TwEdit>(GetPanel(), "Notes");
+    Do([&] { notes.SetFocus(); });
+    for (const char letter : std::string("loud")) display.Type(char16_t(letter));
+    Pump();
+    EXPECT_EQ(effect.parameters[Effect::Notes].textValue, "loud");
+    const auto state = Save();
+    Do([&] { notes.SelectAll(); });
+    display.Type(u'x');
+    Pump();
+    EXPECT_EQ(effect.parameters[Effect::Notes].textValue, "x");
+    plugin->Store({false, state.get()});
+    Pump();
+    EXPECT_EQ(notes.GetText(), "loud");
+}
+
+TEST_F(SecondEffect, GroupsHavePresetsOfTheirOwn) {
+    const auto set = [&](double trim, double highest) {
+        effect.parameters[Effect::Trim].value = trim;
+        effect.parameters[Effect::Ceiling].value = highest;
+    };
+    TwPresetManager& presets = *effect.parameters[Effect::InputGroup].presets;
+    set(3, 5);
+    presets.StoreNewPreset("Three");
+    set(-3, 7);
+    presets.StoreNewPreset("Less");
+    set(0, 9);
+    const std::set<std::string> told = Do([&] { presets.LoadPresetAt(0); });
+    EXPECT_EQ(GetPlain(Effect::Trim), 3);
+    EXPECT_EQ(GetPlain(Effect::Ceiling), 9);
+    EXPECT_TRUE(told.contains("Input - Trim"));
+    EXPECT_EQ(::Find<TwKnob>(GetPanel(), "Trim").GetContent()->text, "+3.00 dB");
+
+    set(0, 9);
+    ClickCaption(*GetPanel().GetControl(Effect::InputGroup), "Random");
+    EXPECT_EQ(std::fabs(GetPlain(Effect::Trim)), 3);
+
+    // Random settings of the whole plug-in draw from them, too.
+    for (const char* name : {"One", "Two"}) plugin->presets.StoreNewPreset(TwString::Literal(name));
+    set(0, 9);
+    EXPECT_EQ(plugin->GenerateRandomSettingsSmart(), 2);
+    EXPECT_EQ(std::fabs(GetPlain(Effect::Trim)), 3);
+}
+
+TEST_F(SecondEffect, TheEqualizerReportsTheBandThatWasEdited) {
+    auto& equalizer = ::Find<TwEqualizerEditor>(GetPanel(), "EqEditor");
+    Do([&] { equalizer.EditBand(1, [](BandPoint& band) { band.Gain = 3; }); }); // tells all that it is
+    EXPECT_EQ(Do([&] { equalizer.EditBand(1, [](BandPoint& band) { band.Gain = 6; }); }),
+              std::set<std::string>{"Equalizer band 2 - Gain 2"});
+    EXPECT_NEAR(plugin->GetParameter(Find("Equalizer band 2 - Gain 2")), 30.0 / 48, 1e-9);
+}
+
+TEST_F(SecondEffect, GainsAreHeardMeasuredAndCorrected) {
+    Process();
+    EXPECT_NEAR(Process(), 1, 1e-6);
+    EXPECT_TRUE(plugin->ApplyGainCorrection(0.5)); // brings up "Auto-gain"
+    EXPECT_NEAR(GetPlain(Effect::Output), -6.02, 0.01);
+    Process();
+    EXPECT_NEAR(Process(), 0.5, 1e-3);
+
+    plugin->SetParameter(Find("Ceiling - Ceiling"), 1);
+    plugin->SetParameter(Find("Ceiling - Highest gain"), 0.25); // -12 dB
+    Process();
+    EXPECT_NEAR(Process(), 0.2512, 1e-3);
+    EXPECT_NEAR(effect.info.gainReduction[0], 0.5024, 1e-3);
+}
+
+TEST_F(SecondEffect, HearsOfANewFormatOnTheEditorsThread) {
+    const int before = effect.formatsShown;
+    plugin->SetSampleRate(96000);
+    plugin->InitProcessing();
+    EXPECT_EQ(effect.formatsShown, before);
+    Pump();
+    EXPECT_EQ(effect.formatsShown, before + 1);
+}
+
+// Parameters that come and go.
+
+/// Lets the first modulator move a parameter from end to end.
+void Drive(TwLFO& modulator, int parameter) {
+    modulator.ChooseParameter(0, parameter);
+    modulator.EnableTarget(0, true);
+    modulator.parameters[TwLFO::Parameter::Enabled].value = 1;
+}
+
+TEST_F(SecondEffect, StagesComeAndGoWhileModulatorsMoveThem) {
+    const int count = plugin->GetParameterCount();
+    const auto click = [&](Effect::Parameter action) {
+        Do([&] { dynamic_cast<TwButton&>(*GetPanel().GetControl(action)).Click(); });
+    };
+    for (int i = 0; i < 3; ++i) click(Effect::AddStage);
+    EXPECT_EQ(plugin->GetParameterCount(), count);
+    EXPECT_EQ(plugin->GetTotalParameterCount(), count + 3);
+    EXPECT_TRUE(Do([&] { ::Find<TwKnob>(GetPanel(), "Stage 3").SetNormalized(1); }).empty());
+    EXPECT_EQ(effect.GetStages()[2], 12);
+
+    Drive(plugin->modulators[0], Find("Stage 2"));
+    plugin->midiControllers.Choose(plugin->midiControllers.controllers[0], Find("Stage 3"));
+    const auto isMoving = [&] {
+        const double before = effect.GetStages()[1];
+        for (int i = 0; i < 20; ++i) Process(4800);
+        return effect.GetStages()[1] != before;
+    };
+    EXPECT_TRUE(isMoving());
+    const auto state = Save();
+
+    click(Effect::RemoveStage);
+    EXPECT_EQ(plugin->modulators[0].targets[0].parameter, Find("Stage 2"));
+    EXPECT_TRUE(isMoving());
+    EXPECT_EQ(plugin->midiControllers.controllers[0].parameter, -1);
+    click(Effect::AddStage);
+    EXPECT_EQ(plugin->midiControllers.controllers[0].parameter, Find("Stage 3")) << "it has come back";
+
+    for (int i = 0; i < 3; ++i) click(Effect::RemoveStage);
+    EXPECT_EQ(plugin->GetTotalParameterCount(), count);
+    EXPECT_FALSE(plugin->modulators[0].targets[0].enabled);
+    EXPECT_EQ(FindControl<TwKnob>(GetPanel(), "Stage 1"), nullptr);
+    Process();
+
+    plugin->Store({false, state.get()});
+    Pump();
+    EXPECT_EQ(plugin->GetTotalParameterCount(), count + 3);
+    EXPECT_EQ(plugin->modulators[0].targets[0].parameter, Find("Stage 2"));
+    EXPECT_TRUE(isMoving());
+    ::Find<TwKnob>(GetPanel(), "Stage 3");
+}
+
+TEST_F(SecondEffect, MayBeginWithStages) {
+    struct Begun : ToneEffect {
+        Begun() { SetStageCount(2); }
+    };
+    Frame other("Tone", CallPluginInterface<Begun>);
+    other.Initialize();
+    EXPECT_EQ(other.GetTotalParameterCount(), other.GetParameterCount() + 2);
+    EXPECT_EQ(other.FindParameterIndex("Stage 2"), other.GetParameterCount() + 1);
+}
+
+// The project loads on a thread of the host while the user clicks and the sound goes on.
+TEST_F(SecondEffect, StagesComeAndGoOnAllThreads) {
+    effect.SetStageCount(4);
+    Drive(plugin->modulators[0], Find("Stage 1"));
+    const auto state = Save();
+    std::atomic<bool> running = true;
+    std::thread audio([&] {
+        while (running) ASSERT_TRUE(std::isfinite(Process(64)));
+    });
+    std::thread host([&] {
+        for (int i = 0; i < 20; ++i) {
+            plugin->Store({false, state.get()});
+            Save();
+            for (int k = 0; k < plugin->GetTotalParameterCount(); k += 7) plugin->GetParameterValueName(k);
+        }
+        running = false;
+    });
+    for (int i = 0; running; ++i) {
+        const Gui::Door door(GetPanel().GetGui());
+        effect.SetStageCount(1 + i % 5);
+        if (auto* const knob = FindControl<TwKnob>(GetPanel(), "Stage 1")) knob->SetNormalized(i % 10 / 10.0);
+        editor->Pump();
+    }
+    audio.join();
+    host.join();
+    EXPECT_GE(Find("Stage 1"), plugin->GetParameterCount());
+}
+
+} // namespace
