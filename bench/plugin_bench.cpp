@@ -1,6 +1,11 @@
 // What the whole plug-in costs its host, as a table for the README: how much of one core it takes for stereo
 // at 48 kHz in blocks of 512 samples, and how long its host waits for instances and states. Each figure is
 // the best of many short runs, so other programs hardly matter.
+//
+//     plugin_bench [PLUGIN [OTHER]]
+//
+// With another build of the plug-in, which runs in turns with it, it also tells what share of that one's cost
+// is left.
 
 #include "settings.h"
 #include "timing.h"
@@ -8,6 +13,10 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
 
 namespace {
 
@@ -28,44 +37,70 @@ void Set(host::HostedPlugin& plugin, const char* name, double value) {
     plugin.setParameter(int(found - parameters.begin()), value);
 }
 
-/// Per cent of real time.
-double MeasureSound(int bands, bool highestOrders, bool modulators) {
-    Track track(PLUGIN);
-    host::HostedPlugin& plugin = *track.plugin;
-    Set(plugin, "Filters - Bands", (bands - 4) / 96.0);
-    if (highestOrders)
-        for (const char* name : {"Filters - Car order", "Filters - Mod order"}) Set(plugin, name, 1);
-    if (modulators && !plugin.loadState(withModulators(plugin.saveState())))
-        throw host::Error("The plug-in refuses the state with modulators.");
-    track.prepare(Rate, Frames);
-    for (int i = 0; i < 50; ++i) track.play(Frames);
-    if (!(track.play(Frames) > 1e-3f)) throw host::Error("The plug-in is silent.");
-    return 100 * Measure(1000, [&] { track.process(); }) / (Frames / Rate);
+struct Setup {
+    int bands;
+    bool highestOrders, modulators;
+};
+
+/// Per cent of real time, for each of the plug-ins.
+std::vector<double> MeasureSound(const std::vector<std::string>& plugins, const Setup& setup) {
+    std::vector<std::unique_ptr<Track>> tracks;
+    for (const std::string& path : plugins) {
+        Track& track = *tracks.emplace_back(std::make_unique<Track>(path));
+        host::HostedPlugin& plugin = *track.plugin;
+        Set(plugin, "Filters - Bands", (setup.bands - 4) / 96.0);
+        if (setup.highestOrders)
+            for (const char* name : {"Filters - Car order", "Filters - Mod order"}) Set(plugin, name, 1);
+        if (setup.modulators && !plugin.loadState(withModulators(plugin.saveState())))
+            throw host::Error("The plug-in refuses the state with modulators.");
+        track.prepare(Rate, Frames);
+        for (int i = 0; i < 50; ++i) track.play(Frames);
+        if (!(track.play(Frames) > 1e-3f)) throw host::Error("The plug-in is silent.");
+    }
+    std::vector<double> best(tracks.size(), 1e9);
+    for (int turn = 0; turn < 20; ++turn)
+        for (size_t i = 0; i < tracks.size(); ++i)
+            best[i] = std::min(best[i], Measure(50, [&] { tracks[i]->process(); }));
+    for (double& seconds : best) seconds *= 100 / (Frames / Rate);
+    return best;
 }
 
 } // namespace
 
-int main() {
+int main(int count, char** arguments) {
+    const std::vector<std::string> plugins = count > 1
+                                                 ? std::vector<std::string>(arguments + 1, arguments + count)
+                                                 : std::vector<std::string>{PLUGIN};
     const UserData user;
     std::printf("| share of one core | modulators off | all four on |\n|---|---|---|\n");
     for (const bool highest : {false, true})
         for (const int bands : {32, 100}) {
             std::printf("| %d bands, %s orders |", bands, highest ? "highest" : "default");
-            for (const bool modulators : {false, true})
-                std::printf(" %.1f %% |", MeasureSound(bands, highest, modulators));
+            for (const bool modulators : {false, true}) {
+                const std::vector<double> costs = MeasureSound(plugins, {bands, highest, modulators});
+                std::printf(" %.1f %% |", costs[0]);
+                for (size_t i = 1; i < costs.size(); ++i) std::printf(" %.3f |", costs[0] / costs[i]);
+            }
             std::printf("\n");
         }
 
-    const Track track(PLUGIN); // hosts open a second one faster than the first
-    const host::Bytes state = withModulators(track.plugin->saveState());
+    std::printf("\n| time to | |\n|---|---|\n");
     const struct {
         const char* what;
-        double seconds;
+        int runs;
+        std::function<void(const std::string&, host::HostedPlugin&, const host::Bytes&)> run;
     } rows[] = {
-        {"open another instance", Measure(50, [] { host::HostedPlugin::load(PLUGIN); })},
-        {"load a state", Measure(200, [&] { track.plugin->loadState(state); })},
-        {"save a state", Measure(200, [&] { track.plugin->saveState(); })},
+        {"open another instance", 50, [](auto& path, auto&, auto&) { host::HostedPlugin::load(path); }},
+        {"load a state", 200, [](auto&, auto& plugin, auto& state) { plugin.loadState(state); }},
+        {"save a state", 200, [](auto&, auto& plugin, auto&) { plugin.saveState(); }},
     };
-    std::printf("\n| time to | |\n|---|---|\n");
-    for (const auto& row : rows) std::printf("| %s | %.1f ms |\n", row.what, 1000 * row.seconds);
+    for (const auto& row : rows) {
+        std::printf("| %s |", row.what);
+        for (const std::string& path : plugins) {
+            const Track track(path); // hosts open a second one faster than the first
+            const host::Bytes state = withModulators(track.plugin->saveState());
+            std::printf(" %.1f ms |", 1000 * Measure(row.runs, [&] { row.run(path, *track.plugin, state); }));
+        }
+        std::printf("\n");
+    }
 }

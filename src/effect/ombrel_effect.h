@@ -54,6 +54,8 @@ public:
     void Process(const TwProcessingContext& context, const float* const* inputs, float* const* outputs,
                  int count) override;
     void Continue(const float* const* inputs, float* const* outputs, int count) override;
+    /// As long as the slowest settings ring, since not every host asks again.
+    int GetTailSize() override;
     void ResetParameterSmoothing() override { ++settings_; }
 
     /// The band matrix alone, as the text of the item. Also the content of a matrix preset.

@@ -152,11 +152,13 @@ bool TwMIDIProcessor::ProcessMIDIController(int offset, double position, int cha
         case 10: ProcessPanorama(offset, position, channel, value * 2.0 - 1.0); return true;
         case 64:
             pedalDown = value >= 0.5;
-            for (int key = 0; key < 128 && !pedalDown; ++key)
-                while (held[channel][key] > 0) {
-                    --held[channel][key];
-                    EndNote(offset, position, channel, key);
-                }
+            // It held the keys of all channels.
+            for (int i = 0; i < 16 && !pedalDown; ++i)
+                for (int key = 0; key < 128; ++key)
+                    while (held[i][key] > 0) {
+                        --held[i][key];
+                        EndNote(offset, position, i, key);
+                    }
             return true;
         case 123: ProcessAllNotesOff(offset, position); return true;
         case 126: ProcessMonoModeOn(offset, position, channel); return true;

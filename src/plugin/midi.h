@@ -79,6 +79,10 @@ public:
     bool ProcessMIDIController(int offset, double position, int channel, int controller,
                                double value) override;
 
+    /// Whether notes may end with this controller: the pedal, "all notes off" and "mono on".
+    static constexpr bool EndsNotes(int controller) {
+        return controller == 64 || controller == 123 || controller == 126;
+    }
     /// Three bytes. True when the message was used.
     virtual bool ProcessMIDIEvent(int offset, const uint8_t* message);
     /// Counts the key and passes the note on. Notes outside the 16 channels and 128 keys are dropped, and so

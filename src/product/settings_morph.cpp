@@ -45,7 +45,6 @@ void TwSettingsMorph::Apply(double x, double y) {
         // No block hears half of it.
         const TwLockGuard lock(plugin_.lockC);
         for (const Change& change : changes) plugin_.SetParameter(change.index, change.value, true);
-        plugin_.ramps.Restart();
         plugin_.effect.info.updatePending = true;
     }
     plugin_.ui.Refresh(TwUILink::Layout);

@@ -37,8 +37,8 @@ struct Instance {
     std::vector<float> Run(int count) {
         std::vector<float> carrier(count), modulator(count), left(count), right(count);
         for (int i = 0; i < count; ++i, ++sample) {
-            carrier[i] = float(0.3 * std::sin(sample * 0.05) + 0.2 * std::sin(sample * 0.31));
-            modulator[i] = float(0.7 * std::sin(sample * 0.07) * (sample % 4000 < 2000));
+            carrier[i] = float(level * (0.3 * std::sin(sample * 0.05) + 0.2 * std::sin(sample * 0.31)));
+            modulator[i] = float(level * 0.7 * std::sin(sample * 0.07) * (sample % 4000 < 2000));
         }
         const float* inputs[16] = {};
         for (int c = 0; c < 8; ++c) {
@@ -63,6 +63,7 @@ struct Instance {
 
     Effect* effect;
     int sample = 0;
+    double level = 1.0;
 };
 
 TwString TextOf(const TwXMLItem& item) {
@@ -213,6 +214,25 @@ TEST(Effect, MetersShowWhatReachesTheFilters) {
     instance.Run(4000);
     EXPECT_NEAR(instance.effect->meters.carrier.Maximum(), 0.7, 0.01);
     EXPECT_NEAR(instance.effect->meters.modulator.Maximum(), 0.5, 0.01);
+}
+
+TEST(Effect, RingsNoLongerThanItsTail) {
+    Instance instance;
+    for (const int index : {Effect::BandCount, Effect::OrderCar, Effect::OrderMod, Effect::ResonanceCar,
+                            Effect::ResonanceMod, Effect::Release, Effect::Hold}) {
+        TwPluginParameter& parameter = instance.effect->parameters[index];
+        parameter.value = parameter.maximum;
+    }
+    instance.effect->Update();
+    const auto peak = [](const std::vector<float>& sound) {
+        return std::fabs(*std::ranges::max_element(sound, {}, [](float x) { return std::fabs(x); }));
+    };
+    const float loudest = peak(instance.Run(96000));
+    instance.level = 0.0;
+    const int tail = instance.effect->GetTailSize();
+    EXPECT_EQ(tail, 3 * 48000);
+    instance.Run(tail);
+    EXPECT_LT(peak(instance.Run(4800)), 1e-3 * loudest);
 }
 
 TEST(Effect, VolumeGlidesWithinABlock) {

@@ -118,9 +118,10 @@ void GainPlugin::Store(const TwStoreContext& context) {
     for (TwPluginParameter& parameter : parameters_) parameter.Load(*context.item, false);
 }
 
-bool GainPlugin::ProcessMIDIController(int, double, int, int controller, double value) {
+bool GainPlugin::ProcessMIDIController(int offset, double position, int channel, int controller,
+                                       double value) {
     controllers.push_back({controller, value});
-    return true;
+    return TwAudioPlugin::ProcessMIDIController(offset, position, channel, controller, value);
 }
 
 void GainPlugin::Process(const float* const* inputs, float* const* outputs, int count) {

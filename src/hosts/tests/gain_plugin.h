@@ -31,7 +31,8 @@ public:
 
     void ProcessNote(const TwMIDINote& note) override { notes.push_back(note); }
     void ProcessPitchBend(int, double, int, double value) override { bends.push_back(value); }
-    bool ProcessMIDIController(int, double, int, int controller, double value) override;
+    bool ProcessMIDIController(int offset, double position, int channel, int controller,
+                               double value) override;
 
     struct Controller {
         int number;

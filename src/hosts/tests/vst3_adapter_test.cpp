@@ -9,7 +9,9 @@
 
 #include <cmath>
 #include <future>
+#include <string>
 #include <thread>
+#include <utility>
 
 using namespace Vst;
 using host::Owned;
@@ -364,6 +366,33 @@ TEST_F(Vst3Host, DeliversEvents) {
     EXPECT_FALSE(plugin->notes[1].on);
     EXPECT_EQ(plugin->notes[1].offset, 63);
     EXPECT_EQ(plugin->bends, std::vector{-1.0});
+}
+
+TEST_F(Vst3Host, HearsEachPointOfWhatEndsNotes) {
+    constexpr ParamID Pedal = 10064, AllNotesOff = 10123;
+    const auto note = [&](int offset, bool on) {
+        Event event{};
+        event.sampleOffset = offset;
+        event.type = on ? Event::kNoteOnEvent : Event::kNoteOffEvent;
+        if (on)
+            event.noteOn = {3, 60, 0, 1, 0, -1};
+        else
+            event.noteOff = {3, 60, 0, -1, 0};
+        events.addEvent(&event);
+    };
+    for (const auto& [offset, value] : {std::pair{10, 1.0}, {30, 0.0}, {45, NAN}, {50, 1.0}, {1000, 0.0}})
+        changes.add(Pedal, value, offset);
+    changes.add(AllNotesOff, 0, 60);
+    note(5, true);
+    note(20, false);
+    note(40, true);
+    note(55, false);
+    Process();
+    std::string heard;
+    for (const TwMIDINote& each : plugin->notes)
+        heard += std::to_string(each.offset) + (each.on ? "+ " : each.keyCount > 0 ? "held " : "- ");
+    // Raw messages come a sample early.
+    EXPECT_EQ(heard, "5+ 20held 29- 40+ 55held 59- ");
 }
 
 TEST_F(Vst3Host, FollowsOnlyWhatTheHostKnows) {

@@ -128,11 +128,11 @@ private:
     Reference<Vst::IComponentHandler> GetComponentHandler();
 
     // On the audio thread
-    void ReceiveParameterChanges(Vst::IParameterChanges& changes);
+    void ReceiveParameterChanges(Vst::IParameterChanges& changes, int blockLength);
     void ApplyParameterChanges();
     void ApplyParameterChange(int index, double value);
     void FollowTransport(const Vst::ProcessContext& context);
-    void DeliverEvents(Vst::IEventList& events, int count);
+    void DeliverEvents(Vst::IEventList& events, int blockLength);
     void ProcessBuses(const Vst::ProcessData& data);
 
     std::atomic<uint32_t> references_ = 1;

@@ -10,7 +10,8 @@ tresult TwAudioPluginVST3Adapter::process(ProcessData* data) {
     processingThread_ = std::this_thread::get_id();
     Guarded("TwAudioPluginVST3Adapter::process", [&] {
         plugin->offline = data->processMode == kOffline;
-        if (data->inputParameterChanges) ReceiveParameterChanges(*data->inputParameterChanges);
+        if (data->inputParameterChanges)
+            ReceiveParameterChanges(*data->inputParameterChanges, data->numSamples);
         ApplyParameterChanges();
         if (data->numSamples > 0 && data->processContext) FollowTransport(*data->processContext);
         if (data->inputEvents) DeliverEvents(*data->inputEvents, data->numSamples);
@@ -24,8 +25,12 @@ tresult TwAudioPluginVST3Adapter::process(ProcessData* data) {
     return kResultOk;
 }
 
-/// The last value of a block holds for all of it.
-void TwAudioPluginVST3Adapter::ReceiveParameterChanges(IParameterChanges& changes) {
+static int ClampOffset(int offset, int blockLength) {
+    return std::clamp(offset, 0, std::max(blockLength - 1, 0));
+}
+
+/// The last value of a block holds for all of it, but what ends notes has a time like them.
+void TwAudioPluginVST3Adapter::ReceiveParameterChanges(IParameterChanges& changes, int blockLength) {
     for (int i = 0, count = changes.getParameterCount(); i < count; ++i) {
         IParamValueQueue* queue = changes.getParameterData(i);
         if (!queue) continue;
@@ -33,6 +38,16 @@ void TwAudioPluginVST3Adapter::ReceiveParameterChanges(IParameterChanges& change
         double value = 0.0;
         const ParamID id = queue->getParameterId();
         const int index = FindParameter(id), last = queue->getPointCount() - 1;
+        if (id >= ControllerID && TwMIDIProcessor::EndsNotes(static_cast<int>(id - ControllerID))) {
+            for (int point = 0; point <= last; ++point) {
+                if (queue->getPoint(point, &offset, &value) != kResultOk || std::isnan(value)) continue;
+                const uint8_t message[] = {
+                    0xB0, static_cast<uint8_t>(id - ControllerID),
+                    static_cast<uint8_t>(std::lround(127 * std::clamp(value, 0.0, 1.0)))};
+                plugin->DeliverMIDI(ClampOffset(offset, blockLength), message);
+            }
+            continue;
+        }
         if (index < 0 || last < 0 || queue->getPoint(last, &offset, &value) != kResultOk) continue;
         if (std::isnan(value) || IsReporting(static_cast<int>(id))) continue;
         ParameterChange& change = changes_[index];
@@ -83,7 +98,7 @@ void TwAudioPluginVST3Adapter::FollowTransport(const ProcessContext& context) {
     SetPlaying(has(ProcessContext::kPlaying));
 }
 
-void TwAudioPluginVST3Adapter::DeliverEvents(IEventList& events, int count) {
+void TwAudioPluginVST3Adapter::DeliverEvents(IEventList& events, int blockLength) {
     const auto deliverNote = [&](int offset, int channel, int key, double velocity, bool on) {
         if (channel < 0 || channel > 15 || key < 0 || key > 127) return;
         TwMIDINote note;
@@ -97,7 +112,7 @@ void TwAudioPluginVST3Adapter::DeliverEvents(IEventList& events, int count) {
     for (int i = 0, total = events.getEventCount(); i < total; ++i) {
         Event event{};
         if (events.getEvent(i, &event) != kResultOk) continue;
-        const int offset = std::clamp(event.sampleOffset, 0, std::max(count - 1, 0));
+        const int offset = ClampOffset(event.sampleOffset, blockLength);
         switch (event.type) {
         case Event::kNoteOnEvent:
             deliverNote(offset, event.noteOn.channel, event.noteOn.pitch, event.noteOn.velocity, true);

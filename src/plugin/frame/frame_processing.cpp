@@ -84,6 +84,7 @@ void Frame::MeasureOutput(const float* const* outputs, int count) {
 }
 
 void Frame::FinishBlock() {
+    if (meters.shown) std::ranges::fill(effect.info.gainReduction, 1.0); // has been shown
     for (TwLFO& modulator : modulators) modulator.SendAutomatedValue();
 }
 

@@ -39,4 +39,29 @@ TEST(AudioProcessing, BlocksAllocateNothing) {
             }
 }
 
+TEST(AudioProcessing, NotesWithoutBlocksAllocateNothingAndAreNotLost) {
+    struct Plugin : TestPlugin {
+        void ProcessNote(const TwMIDINote& note) override {
+            inOrder &= note.key == heard % 128;
+            ++heard;
+        }
+        int heard = 0;
+        bool inOrder = true;
+    } plugin;
+    plugin.SetChannelCounts(2, 2);
+    std::vector<float> samples(64);
+    float* outputs[TwAudioPlugin::MaxEntries] = {samples.data()};
+    plugin.ProcessAudio(nullptr, outputs, 64, true);
+    allocations = 0;
+    for (int i = 0; i < 5000; ++i) {
+        const uint8_t note[] = {0x90, uint8_t(i % 128), 100};
+        plugin.DeliverMIDI(40, note);
+    }
+    EXPECT_GT(plugin.heard, 4000);
+    plugin.ProcessAudio(nullptr, outputs, 64, true);
+    EXPECT_EQ(allocations, 0);
+    EXPECT_EQ(plugin.heard, 5000);
+    EXPECT_TRUE(plugin.inOrder);
+}
+
 } // namespace

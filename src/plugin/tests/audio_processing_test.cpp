@@ -2,6 +2,7 @@
 
 #include "core/exception.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <gtest/gtest.h>
@@ -179,12 +180,77 @@ TEST(AudioProcessing, SurroundLetsDisabledChannelsPass) {
 }
 
 TEST(AudioProcessing, ChannelsBeyondTheModePass) {
-    TestPlugin plugin(8);
-    plugin.SetChannelCounts(8, 8);
-    Host host;
-    for (int i = 0; i < 8; ++i) host.inputs[i] = Tone(i), host.outputs[i] = Tone(9);
-    host.Run(plugin);
-    for (int i = 0; i < 8; ++i) EXPECT_LT(Difference(host.outputs[i], Tone(i), 0), 1e-6);
+    for (const int factor : {1, 2})
+        for (const bool bypass : {false, true})
+            for (const int inputs : {2, 6, 8}) {
+                SCOPED_TRACE(testing::Message() << factor << ' ' << bypass << ' ' << inputs);
+                TestPlugin plugin(8);
+                plugin.gain = 0.0f;
+                plugin.latency = 40;
+                plugin.bypass = bypass;
+                plugin.SetUpsamplingFactor(factor);
+                plugin.SetChannelCounts(2, 8);
+                plugin.SetChannelCounts(inputs, 8);
+                Host host;
+                for (int i = 0; i < 8; ++i) {
+                    if (i < inputs) host.inputs[i] = Tone(i);
+                    host.outputs[i] = Tone(9);
+                }
+                host.Run(plugin);
+                for (int i = 0; i < 8; ++i) {
+                    const bool sounds = i < inputs && (bypass || i >= 2);
+                    EXPECT_LT(
+                        Difference(host.outputs[i], sounds ? Tone(i) : Signal(3000), plugin.GetLatency()),
+                        1e-6)
+                        << "channel " << i;
+                }
+            }
+}
+
+TEST(AudioProcessing, OutputsWhatTheEffectAdds) {
+    for (const int factor : {1, 2}) {
+        TestPlugin plugin;
+        plugin.gain = 0.25f;
+        plugin.latency = 40;
+        plugin.channelMode = TwChannelMode::Left;
+        plugin.outputsDifference = true;
+        plugin.SetChannelCounts(2, 2);
+        plugin.SetUpsamplingFactor(factor);
+        Host host;
+        for (int i = 0; i < 2; ++i) host.inputs[i] = Tone(i, 6000), host.outputs[i] = Signal(6000);
+        host.Run(plugin);
+        const Signal none(6000);
+        const int settled = plugin.GetLatency() + 1000;
+        EXPECT_LT(
+            Difference(host.outputs[0], Mix(Tone(0, 6000), -0.75, none, 0.0), plugin.GetLatency(), settled),
+            1e-3);
+        EXPECT_LT(Difference(host.outputs[1], none, 0, settled), 1e-3);
+    }
+}
+
+TEST(AudioProcessing, ProductsMayClipAndChangeWhatPasses) {
+    struct Plugin : TestPlugin {
+        void ProcessPassThroughChannel(float* samples, int count) override {
+            std::fill_n(samples, count, 0.0f);
+        }
+        double GetOutputClipLevel() override { return 0.2; }
+    };
+    const auto run = [](int mode, int factor) {
+        Plugin plugin;
+        plugin.channelMode = mode;
+        plugin.SetChannelCounts(2, 2);
+        plugin.SetUpsamplingFactor(factor);
+        Host host;
+        for (int i = 0; i < 2; ++i) host.inputs[i] = Tone(i), host.outputs[i] = Signal(3000);
+        host.Run(plugin);
+        return host;
+    };
+    EXPECT_EQ(run(TwChannelMode::Left, 1).outputs[1], Signal(3000));
+    EXPECT_EQ(run(TwChannelMode::Right, 1).outputs[0], Signal(3000));
+    const Host mid = run(TwChannelMode::Mid, 1);
+    EXPECT_EQ(mid.outputs[0], mid.outputs[1]);
+    EXPECT_FLOAT_EQ(std::ranges::max(run(TwChannelMode::LeftRight, 2).outputs[0]), 0.2f);
+    EXPECT_GT(std::ranges::max(run(TwChannelMode::LeftRight, 1).outputs[0]), 0.4f);
 }
 
 TEST(AudioProcessing, RaisedRateChangesNothingButTheLatency) {
@@ -457,7 +523,7 @@ TEST(AudioProcessing, SetUpKeepsBlocksOutAndMIDIForLater) {
     plugin.lockA.Unlock();
     render.join();
     EXPECT_LT(Difference(out, in, 0), 1e-6);
-    EXPECT_EQ(plugin.notes, (std::vector<int>{60, -60, 62}));
+    EXPECT_EQ(plugin.notes, (std::vector<int>{60, 62, -60}));
 }
 
 // For the thread sanitizer: a preset that a note has asked for may arrive while the host changes the format.

@@ -107,7 +107,9 @@ TEST(MIDI, CountsKeysAndHoldsThemWithThePedal) {
         {0x80, 60, 0, "off 0 60 0 (1 2 pedal)"},
         {0x80, 60, 0, ""}, // released already
         {0x91, 60, 64, "on 1 60 0.496063 (1 1 pedal)"},
-        {0xB0, 64, 63, "off 0 60 0 (0 1)"},
+        {0x91, 61, 64, "on 1 61 0.496063 (1 2 pedal)"},
+        {0x81, 61, 0, "off 1 61 0 (1 2 pedal)"},
+        {0xB0, 64, 63, "off 0 60 0 (0 1), off 1 61 0 (0 1)"}, // there is one pedal
         {0x80, 60, 0, ""},
         {0xB0, 123, 0, "all off, off 0 62 0 (0 0), off 1 60 0 (0 0)"},
         {0xB0, 123, 0, "all off"},

@@ -214,6 +214,12 @@ TEST(ParameterRamps, AreNeverTooSteepForSmoothParameters) {
     play(100);
     ramps.Restart();
     EXPECT_EQ(play(100), 0.0);
+
+    play(50);
+    table.SetParameter(0, 0.04); // in the middle of a block of 100
+    ramps.Follow(50);
+    ramps.Glide(25);
+    EXPECT_NEAR(adapter->heard, 0.02, 1e-12);
 }
 
 TEST(ParameterRamps, LoseNothingThatArrivesMeanwhile) {

@@ -147,8 +147,12 @@ TEST_F(Slots, Morph) {
         EXPECT_EQ(SaveState(plugin), before);
         morph.Apply(0.5, 0.25);
         EXPECT_NEAR(plugin.GetParameter(0), 0.75 * 0.3 + 0.25 * 0.8, 1e-9);
+        for (int i = 0; i < 100; ++i) plugin.Process(64);
         morph.Apply(1.0, 1.0);
         EXPECT_NEAR(plugin.GetParameter(0), 1.0, 1e-9);
+        plugin.Process(64);
+        const TwPluginParameter& volume = plugin.effect.info.parameters[0];
+        EXPECT_LT(volume.Current(), 0.5 * volume.value) << "the sound jumps";
     }
     EXPECT_EQ(SaveState(plugin), before);
     TwSettingsMorph morph(plugin);

@@ -186,6 +186,7 @@ TEST_F(FrameTest, MetersShowWhatPasses) {
     EXPECT_NEAR(frame.meters.input.Maximum(), 0.5, 1e-6);
     EXPECT_NEAR(frame.meters.output.Maximum(), 0.25, 1e-6);
     EXPECT_NEAR(frame.meters.gainReduction.Maximum(), 0.75, 1e-6);
+    EXPECT_EQ(frame.effect.info.gainReduction[0], 1.0) << "counts for one block";
     EXPECT_LT(frame.meters.sideChain.Maximum(), 1e-6);
 }
 

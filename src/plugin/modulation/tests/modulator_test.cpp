@@ -80,6 +80,41 @@ TEST(Modulator, NotesRestartTheOscillator) {
     EXPECT_NEAR(rig.Output(), modulator.generator.GetValueAt(0.4), 1e-6);
 }
 
+// What is rendered in long blocks sounds like what was played in short ones.
+TEST(Modulator, HearsNotesWhenTheyArePlayed) {
+    constexpr int Length = 16384;
+    const struct {
+        int time;
+        uint8_t message[3];
+    } song[] = {{1000, {0x90, 60, 100}}, {3000, {0xB0, 64, 127}}, {3500, {0x80, 60, 0}},
+                {6010, {0xB0, 64, 0}},   {9999, {0x90, 64, 100}}, {12001, {0xB0, 123, 0}}};
+    const auto play = [&](int block) {
+        Rig rig;
+        rig.Start(0, TwLFO::Envelope).envelopeMode = TwLFO::MIDI;
+        TwLFO& oscillator = rig.Start(1, TwLFO::Normal);
+        oscillator.settings.enabled = oscillator.settings.noteOff = true;
+        rig.controllers.noteControllers[0].enabled.value = true; // moves a parameter by itself
+        rig.controllers.Choose(rig.controllers.noteControllers[0], 2);
+        std::vector<double> outputs;
+        rig.onPiece = [&](int) {
+            for (int i = 0; i < 3; ++i) outputs.push_back(rig.gains[i].Current());
+        };
+        for (int start = 0; start < Length; start += block) {
+            for (const auto& event : song)
+                if (event.time >= start && event.time < start + block)
+                    rig.DeliverMIDI(event.time - start, event.message);
+            rig.Run(block);
+        }
+        return outputs;
+    };
+    const std::vector<double> live = play(32);
+    const auto opens = [&](int time) { // in this piece, but not before
+        return live[time / 32 * 3 - 3] == 0.0 && live[time / 32 * 3 + 3] > 0.0;
+    };
+    EXPECT_TRUE(opens(1000) && opens(9999));
+    for (const int block : {64, 512, 2048, 8192}) EXPECT_EQ(play(block), live) << block;
+}
+
 TEST(Modulator, GroupsStayInStepWithTheirFirstMember) {
     Rig rig;
     const double frequencies[] = {0.3, 0.9, 0.5};

@@ -72,7 +72,9 @@ public:
     void ProcessPitchBend(int, double, int channel, double value) override {
         controllers.Bend(channel + 1, value);
     }
-    bool ProcessMIDIController(int, double, int channel, int controller, double value) override {
+    bool ProcessMIDIController(int offset, double position, int channel, int controller,
+                               double value) override {
+        TwMIDIProcessor::ProcessMIDIController(offset, position, channel, controller, value);
         controllers.Apply(channel + 1, controller, value);
         return true;
     }
