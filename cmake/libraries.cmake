@@ -6,7 +6,7 @@ find_package(PNG REQUIRED)
 find_package(Freetype REQUIRED)
 find_package(PkgConfig REQUIRED)
 pkg_check_modules(FLAC REQUIRED IMPORTED_TARGET flac)
-pkg_check_modules(XCB REQUIRED IMPORTED_TARGET xcb-shm xcb-randr xcb-shape xcb)
+pkg_check_modules(XCB REQUIRED IMPORTED_TARGET xcb-shm xcb-randr xcb-shape xcb-xkb xcb)
 if(OMBREL_TESTS)
     pkg_check_modules(XTEST REQUIRED IMPORTED_TARGET xcb-xtest) # plays the user
 endif()

@@ -282,6 +282,17 @@ public:
         view->setFrame(&frame);
         return view->attached(reinterpret_cast<void*>(uintptr_t{window}), kPlatformTypeX11) == kResultOk;
     }
+    std::optional<Size> leastEditorSize() override {
+        if (view->canResize() != kResultTrue) return {};
+        ViewRect rect{0, 0, 1, 1};
+        view->checkSizeConstraint(&rect);
+        return Size{rect.right - rect.left, rect.bottom - rect.top};
+    }
+    void fitEditor(Size size) override {
+        ViewRect rect{0, 0, size.width, size.height};
+        view->checkSizeConstraint(&rect);
+        view->onSize(&rect);
+    }
     void idleEditor() override { frame.idle(); }
     void closeEditor() override {
         view->removed();

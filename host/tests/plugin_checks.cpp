@@ -11,6 +11,7 @@
 #include <atomic>
 #include <cmath>
 #include <random>
+#include <set>
 #include <thread>
 #include <xmmintrin.h>
 
@@ -104,9 +105,11 @@ TEST_P(PluginChecks, DescribesItself) {
     EXPECT_FALSE(plugin->vendor().empty());
     const auto parameters = plugin->parameters();
     ASSERT_FALSE(parameters.empty());
+    std::set<std::string> names;
     for (const Parameter& parameter : parameters) {
         SCOPED_TRACE(parameter.name);
         EXPECT_FALSE(parameter.name.empty());
+        EXPECT_TRUE(names.insert(parameter.name).second) << "as another one";
         for (const double value : {parameter.value, parameter.defaultValue})
             EXPECT_TRUE(value >= 0 && value <= 1) << value;
         if (GetParam() == Interface::vst2) { // hosts set aside little room for texts

@@ -179,11 +179,9 @@ public:
         const xcb_window_t child = GetChild();
         if (!child || !IsViewable(child)) return false;
         const Editor::Size size = editor.GetSize();
-        const Reply<xcb_get_geometry_reply_t> place(
-            xcb_get_geometry_reply(x, xcb_get_geometry(x, child), nullptr));
-        if (!place || place->width != size.x || place->height != size.y) return false;
+        if (GetSize(child) != size) return false;
         const auto question =
-            xcb_get_image(x, XCB_IMAGE_FORMAT_Z_PIXMAP, child, 0, 0, place->width, place->height, ~0u);
+            xcb_get_image(x, XCB_IMAGE_FORMAT_Z_PIXMAP, child, 0, 0, uint16_t(size.x), uint16_t(size.y), ~0u);
         const Reply<xcb_get_image_reply_t> image(xcb_get_image_reply(x, question, nullptr));
         if (!image) return false;
         const auto* pixels = reinterpret_cast<const uint32_t*>(xcb_get_image_data(image.get()));
@@ -296,6 +294,29 @@ TEST(PluginEditors, WorkOnSeveralThreads) {
     thread.join();
 }
 
+/// This host answers that it cannot.
+TEST(PluginEditors, GiveTheHostsWindowTheirSize) {
+    Vst2Editor editor;
+    Workstation host(editor);
+    User user;
+    ASSERT_TRUE(host.Open());
+    ASSERT_TRUE(host.BecomesWhole());
+    const Editor::Size size = editor.GetSize(), place = host.GetCorner(host.GetChild());
+    const auto moveTo = [&](int step) {
+        user.MoveTo({place.x + size.x - 3 + step, place.y + size.y - 3 + step});
+        editor.Idle();
+    };
+    moveTo(0);
+    user.Press(1);
+    moveTo(20);
+    moveTo(40);
+    user.Release(1);
+    const Editor::Size larger{size.x + 40, size.y + 40};
+    EXPECT_TRUE(host.IdleUntil([&] { return editor.GetSize() == larger && host.ShowsAll(); }));
+    EXPECT_EQ(host.GetSize(host.window), larger);
+    host.Close();
+}
+
 /// `ombrel-host --window`, until the user closes it.
 TEST(PluginEditors, OpenInTheHostProgram) {
     Program desktop;
@@ -315,6 +336,28 @@ TEST(PluginEditors, OpenInTheHostProgram) {
             window = find(find, desktop.screen->root);
             return window && desktop.IsViewable(desktop.GetChildren(window)[0]);
         }));
+        const xcb_window_t inner = desktop.GetChildren(window)[0];
+        const auto limit = [&](uint32_t index) {
+            return int(desktop.GetProperty(window, "WM_NORMAL_HINTS", index));
+        };
+        const Editor::Size size = desktop.GetSize(inner), least{limit(5), limit(6)}, most{limit(7), limit(8)};
+        if (interface == Interface::vst2) {
+            EXPECT_EQ(least, size);
+            EXPECT_EQ(most, size);
+        } else {
+            EXPECT_LT(least.x, size.x);
+            for (const int change : {50, -2000}) { // not every window manager heeds the least size
+                const Editor::Size next{std::max(size.x + change, 100), size.y};
+                const uint32_t sides[] = {uint32_t(next.x), uint32_t(next.y)}, free[18] = {};
+                xcb_change_property(desktop.x, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_NORMAL_HINTS,
+                                    XCB_ATOM_WM_SIZE_HINTS, 32, 18, free);
+                xcb_configure_window(desktop.x, window, XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT,
+                                     sides);
+                const Editor::Size expected{std::max(next.x, least.x), next.y};
+                EXPECT_TRUE(WaitUntil([&] { return desktop.GetSize(inner) == expected; }));
+                EXPECT_EQ(desktop.GetSize(window), next);
+            }
+        }
         xcb_client_message_event_t message{};
         message.response_type = XCB_CLIENT_MESSAGE;
         message.format = 32;

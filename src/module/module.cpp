@@ -2,6 +2,7 @@
 
 #include "core/exception.h"
 #include "core/file.h"
+#include "core/system_path.h"
 #include "io/bundle/global_resources.h"
 #include "io/file_stream.h"
 #include "io/http_stream.h"
@@ -78,7 +79,7 @@ void TwModule::Initialize() {
         return 0;
     });
     try {
-        path = TwFile::NormalizePath(TwString::FromUtf8(platform::modulePath()));
+        path = TwFile::NormalizePath(FromSystemPath(platform::modulePath()));
         TwLoadGlobalResources(resources);
         if (name.IsEmpty()) name = TwFile::GetNameWithoutExtension(path);
     } catch (...) {

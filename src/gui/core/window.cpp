@@ -194,8 +194,17 @@ TwBitmap TwWindow::TakePicture() {
     LayoutWindow();
     TwBitmap picture(GetSize(), true);
     TwDrawerToTwBitmap drawer(picture, GetBounds());
-    PaintTree(drawer, GetBounds());
+    PaintWindow(drawer, GetBounds());
     return picture;
+}
+
+/// Without a ring, windows that lie upon each other are one grey.
+void TwWindow::PaintWindow(TwDrawer& drawer, const TwRect& area) {
+    PaintTree(drawer, area);
+    if (!owner_) return; // the host has its own frame
+    TwColor color = GetColor(TwStdColor::Text);
+    color.alpha = 80;
+    drawer.Rectangle(GetBounds(), color, TwColorOp::Alphablend);
 }
 
 // Input.

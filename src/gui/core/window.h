@@ -123,7 +123,7 @@ private:
         Native(Gui& gui, TwWindow& window) : GuiWindow(gui), window_(window) {}
 
     private:
-        void Paint(TwDrawer& drawer, const TwRect& area) override { window_.PaintTree(drawer, area); }
+        void Paint(TwDrawer& drawer, const TwRect& area) override { window_.PaintWindow(drawer, area); }
         bool HandleEvent(const TwSystemEvent& event) override { return window_.HandleNativeEvent(event); }
         GuiWindow* GetBlocker() override;
         bool TakesMouseWhileInactive(int x, int y) override {
@@ -138,6 +138,7 @@ private:
         TwWindow& window_;
     };
 
+    void PaintWindow(TwDrawer& drawer, const TwRect& area);
     bool HandleNativeEvent(const TwSystemEvent& event);
     void OnNativeClosed();
     TwControl* FindDropTarget(int x, int y);

@@ -514,6 +514,16 @@ TEST_F(Vst3Host, HearsOfNoEditThatNobodyHolds) {
     controller->setComponentHandler(nullptr);
 }
 
+TEST_F(Vst3Host, MayAnswerLate) {
+    plugin->HoldParameter(GainPlugin::Gain, true);
+    plugin->SetParameter(GainPlugin::Gain, 0.25);
+    Set(GainPlugin::Gain, 0.125); // where the knob was a block ago
+    EXPECT_EQ(plugin->GetParameter(GainPlugin::Gain), 0.25);
+    plugin->HoldParameter(GainPlugin::Gain, false);
+    Set(GainPlugin::Gain, 0.125); // now the host plays it
+    EXPECT_EQ(plugin->GetParameter(GainPlugin::Gain), 0.125);
+}
+
 TEST_F(Vst3Host, LoadsStatesFromAnyStream) {
     host::Quirks quirks;
     Set(0, 0.125);

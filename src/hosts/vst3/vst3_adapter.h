@@ -149,7 +149,7 @@ private:
     struct WaitingReport {
         TwRelaxed<double> value;
         std::atomic<bool> waiting = false;
-        bool held = false; // by the user; on the main thread
+        std::atomic<bool> held = false; // by the user
     };
     std::vector<WaitingReport> reports_; // by parameter
     std::vector<double> defaults_;       // the values of a new instance, by parameter

@@ -50,6 +50,7 @@ void TwAudioPluginVST3Adapter::ReceiveParameterChanges(IParameterChanges& change
         }
         if (index < 0 || last < 0 || queue->getPoint(last, &offset, &value) != kResultOk) continue;
         if (std::isnan(value) || IsReporting(static_cast<int>(id))) continue;
+        if (id < reports_.size() && reports_[id].held) continue; // late answers would pull the knob back
         ParameterChange& change = changes_[index];
         change.value = value;
         if (!change.waiting) changed_.push_back(index);

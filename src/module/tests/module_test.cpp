@@ -1,6 +1,7 @@
 #include "module/module.h"
 
 #include "core/file.h"
+#include "platform/tests/test_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -36,6 +37,15 @@ TEST(Module, LivesAsLongAsAnyUser) {
         EXPECT_EQ(TwModule::Get(), nullptr);
         EXPECT_EQ(ends, (std::vector{2, 1}));
     }
+}
+
+// From old disks and archives.
+TEST(Module, KnowsItsFileInAFolderWhoseNameIsNoText) {
+    const TestFolder folder;
+    const std::string program = folder / "gr\xFCn/module_tests";
+    std::filesystem::create_directory(folder / "gr\xFCn");
+    std::filesystem::copy_file("/proc/self/exe", program);
+    EXPECT_EQ(std::system((program + " --gtest_filter=Module.LivesAsLongAsAnyUser >/dev/null").c_str()), 0);
 }
 
 TEST(Module, IsThereForUsersOfAllThreads) {

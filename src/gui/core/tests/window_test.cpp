@@ -29,6 +29,16 @@ protected:
     TwWindow tool{window, {}, "Tool"};
 };
 
+// Two windows of one gray are told apart by their edges; the host frames its own.
+TEST_F(Windows, OnlyOwnedOnesHaveARing) {
+    gui.Pump();
+    for (int index = 0; index < 2; ++index) {
+        const TwSourcePixels pixels = display.GetWindow(index).picture.Source();
+        const TwColor *const row = pixels.Row(pixels.height - 3), edge = row[0], inside = row[1];
+        EXPECT_EQ(std::abs(edge.green - inside.green) > 30, index == 1);
+    }
+}
+
 TEST_F(Windows, AQuestionComesBeforeAllOthers) {
     TwWindow question(window, {}, "Sure?"), inTool(tool, {}, "Sure?");
     EXPECT_EQ(ClickTool(), 1);

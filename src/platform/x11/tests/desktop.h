@@ -12,6 +12,9 @@
 #include <thread>
 #include <vector>
 #include <xcb/xcb.h>
+#define explicit isExplicit // the name of a member there
+#include <xcb/xkb.h>
+#undef explicit
 #include <xcb/xtest.h>
 
 struct FreeReply {
@@ -65,6 +68,11 @@ public:
         const Reply<xcb_get_window_attributes_reply_t> answer(
             xcb_get_window_attributes_reply(x, xcb_get_window_attributes(x, window), nullptr));
         return answer && answer->map_state == XCB_MAP_STATE_VIEWABLE;
+    }
+    TwVector2DT<int> GetSize(xcb_window_t window) {
+        const Reply<xcb_get_geometry_reply_t> answer(
+            xcb_get_geometry_reply(x, xcb_get_geometry(x, window), nullptr));
+        return answer ? TwVector2DT<int>{answer->width, answer->height} : TwVector2DT<int>{};
     }
     TwVector2DT<int> GetCorner(xcb_window_t window) {
         const Reply<xcb_translate_coordinates_reply_t> answer(xcb_translate_coordinates_reply(
@@ -136,6 +144,12 @@ public:
     void Type(uint8_t key) {
         KeyDown(key);
         KeyUp(key);
+    }
+    /// One of those that the keyboard has.
+    void SelectLayout(uint8_t number) {
+        Reply<void>(xcb_xkb_use_extension_reply(x, xcb_xkb_use_extension(x, 1, 0), nullptr));
+        xcb_xkb_latch_lock_state(x, XCB_XKB_ID_USE_CORE_KBD, 0, 0, true, number, 0, false, 0);
+        Sync();
     }
 
 private:

@@ -112,6 +112,54 @@ TEST_F(Input, TheKeyboardIsTheHostsUntilSomebodyClicks) {
     EXPECT_EQ(editor.window.TakeText(), u"");
 }
 
+// Hosts drop keys that name a window which they only made for the editor.
+TEST_F(Input, UnusedKeysReachTheWindowInWhichTheHostListens) {
+    const xcb_window_t inner = xcb_generate_id(host.x);
+    xcb_create_window(host.x, XCB_COPY_FROM_PARENT, inner, host.window, 0, 200, 400, 100, 0,
+                      XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
+    xcb_map_window(host.x, inner);
+    host.Sync();
+    Editor another(inner);
+    const auto typeSpace = [&] {
+        another.Pump();
+        host.Take<xcb_key_press_event_t>(XCB_KEY_PRESS);
+        user.Type(KeySpace);
+        std::vector<xcb_key_press_event_t> keys;
+        another.PumpUntil([&] { return !(keys = host.Take<xcb_key_press_event_t>(XCB_KEY_PRESS)).empty(); });
+        return keys.empty() ? 0 : keys[0].event;
+    };
+    ASSERT_TRUE(another.PumpUntil([&] { return host.IsViewable(inner); }));
+    user.Click(At(20, 230));
+    ASSERT_TRUE(another.PumpUntil([&] { return host.GetFocus() == host.GetChildren(inner)[0]; }));
+    EXPECT_EQ(typeSpace(), host.window);
+
+    // Hosts hand such a key on to the editor, which must not send it round and round.
+    xcb_key_press_event_t returned{};
+    returned.response_type = XCB_KEY_PRESS;
+    returned.detail = KeySpace;
+    returned.event = host.GetChildren(inner)[0];
+    another.window.events.clear();
+    xcb_send_event(host.x, false, returned.event, XCB_EVENT_MASK_KEY_PRESS,
+                   reinterpret_cast<const char*>(&returned));
+    host.Sync();
+    EXPECT_TRUE(another.PumpUntil([&] { return another.window.TakeText() == u" "; }));
+    EXPECT_TRUE(host.Take<xcb_key_press_event_t>(XCB_KEY_PRESS).empty());
+
+    Picture dialog(another.gui, {200, 100});
+    {
+        const Gui::Door door(another.gui);
+        ASSERT_TRUE(dialog.OpenAsDialog(another.window, "Question"));
+    }
+    ASSERT_TRUE(another.PumpUntil([&] { return host.GetFocus() == host.GetDialogs().at(0); }));
+    EXPECT_EQ(typeSpace(), host.window);
+    dialog.usesKeys = true;
+    another.Pump();
+    user.Type(KeySpace);
+    Settle();
+    another.Pump();
+    EXPECT_TRUE(host.Take<xcb_key_press_event_t>(XCB_KEY_PRESS).empty());
+}
+
 TEST_F(Input, AHeldKeyComesUpOnce) {
     editor.window.usesKeys = true;
     user.Click(At(20, 30));
@@ -124,6 +172,41 @@ TEST_F(Input, AHeldKeyComesUpOnce) {
     const std::vector<Event::Type> types = editor.window.TakeTypes();
     EXPECT_EQ(std::ranges::count(types, Event::KeyUp), 1);
     EXPECT_EQ(types.back(), Event::KeyUp);
+}
+
+TEST_F(Input, EveryLayoutTypesItsOwnLetters) {
+    editor.window.usesKeys = true;
+    user.Click(At(20, 30));
+    constexpr uint8_t KeyQ = 24, KeyY = 29, Key2 = 11, KeyAltGr = 108;
+    const struct {
+        std::string layouts;
+        uint8_t active, modifier, key;
+        std::u16string text;
+        uint32_t name;
+    } rows[] = {{"us,de", 0, 0, KeyY, u"y", 'Y'},         {"us,de", 1, 0, KeyY, u"z", 'Z'},
+                {"us,de", 1, KeyShift, Key2, u"\"", '2'}, {"us,de", 1, KeyAltGr, KeyQ, u"@", 'Q'},
+                {"us,ru", 1, 0, KeyA, u"ф", 'A'},         {"us,ru", 1, KeyShift, KeyA, u"Ф", 'A'},
+                {"us,ru", 1, KeyCtrl, KeyA, u"", 'A'},    {"us,de,ru,gr", 3, 0, KeyA, u"α", 'A'},
+                {"de,us", 0, KeyAltGr, Key2, u"²", '2'},  {"us", 0, KeyShift, KeyA, u"A", 'A'}};
+    std::string present;
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.layouts + " " + std::to_string(row.active) + " " + std::to_string(row.key));
+        if (std::exchange(present, row.layouts) != row.layouts) {
+            ASSERT_EQ(std::system(("setxkbmap " + row.layouts).c_str()), 0);
+            Settle();
+        }
+        user.SelectLayout(row.active);
+        editor.window.events.clear();
+        if (row.modifier) user.KeyDown(row.modifier);
+        user.Type(row.key);
+        if (row.modifier) user.KeyUp(row.modifier);
+        Settle();
+        const auto isKey = [&](const Event& event) {
+            return event.type == Event::KeyDown && event.key == row.name;
+        };
+        EXPECT_TRUE(std::ranges::any_of(editor.window.events, isKey));
+        EXPECT_EQ(editor.window.TakeText(), row.text);
+    }
 }
 
 TEST(Keyboard, AccentsWaitForTheirLetter) {
