@@ -230,8 +230,9 @@ TEST_F(SecondEffect, GainsAreHeardMeasuredAndCorrected) {
     plugin->SetParameter(Find("Ceiling - Ceiling"), 1);
     plugin->SetParameter(Find("Ceiling - Highest gain"), 0.25); // -12 dB
     Process();
+    plugin->meters.shown = true;
     EXPECT_NEAR(Process(), 0.2512, 1e-3);
-    EXPECT_NEAR(effect.info.gainReduction[0], 0.5024, 1e-3);
+    EXPECT_NEAR(plugin->meters.gainReduction.Maximum(), 1 - 0.5024, 1e-3);
 }
 
 TEST_F(SecondEffect, HearsOfANewFormatOnTheEditorsThread) {
