@@ -194,14 +194,18 @@ bool TwFrameEditor::Key(char16_t character, int hostKey, bool down) {
     return window_ && window_->IsOpen() && DeliverHostKey(window_->GetNative(), character, hostKey, down);
 }
 
+TwWindow* TwFrameEditor::BuildWindow(const TwString& title) {
+    const Gui::Door door(gui_);
+    TwWindow& window = GetWindow();
+    if (title.IsEmpty()) return &window;
+    const auto found =
+        std::ranges::find_if(pictures_, [&](const Picture& picture) { return picture.title == title; });
+    return found != pictures_.end() ? found->build() : nullptr;
+}
+
 bool TwFrameEditor::SavePicture(const TwString& title, const TwString& file) {
     const Gui::Door door(gui_);
-    TwWindow* window = &GetWindow();
-    if (!title.IsEmpty()) {
-        const auto found =
-            std::ranges::find_if(pictures_, [&](const Picture& picture) { return picture.title == title; });
-        window = found != pictures_.end() ? found->build() : nullptr;
-    }
+    TwWindow* const window = BuildWindow(title);
     if (!window) return false;
     if (CompareNoCase(TwFile::GetExtension(file), "htm") == 0) {
         std::vector<std::function<TwWindow*()>> others;
@@ -231,7 +235,7 @@ void TwFrameEditor::CreateContents(TwWindow& base) {
     window.SetCaption(frame_.name, TwCaptionType::Large);
     TwControl* parent = &window;
     if (!frame_.activePresets.empty()) {
-        auto* const presets = new ActivePresetsView(window, frame_);
+        auto* const presets = new ActivePresetsView(window, frame_, activePresetsPicture);
         Refresh.Connect<&ActivePresetsView::OnRefresh>(presets);
         parent = presets->GetFullEditor();
     }
@@ -296,12 +300,12 @@ ModulationWindows TwFrameEditor::GetModulationWindows(TwWindow& window) {
         AddPicture(Format("Modulator {0}", i + 1), [=] { return buildModulator(i); });
         AddPicture(Format("Multiparameter {0}", i + 1), [=] { return buildMultiParameter(i); });
     }
-    openMIDISettings = [this, &window, own](int attached) {
-        own(midi_, std::make_unique<MIDIWindow>(window, frame_, attached), "", 0)->ShowWindow();
+    const auto buildMIDI = [this, &window, own](int attached) {
+        midi_.reset(); // first, since it ends all learning when it goes
+        return own(midi_, std::make_unique<MIDIWindow>(window, frame_, attached), "", 0);
     };
-    AddPicture(Translate("MIDI settings"), [this, &window, own] {
-        return own(midi_, std::make_unique<MIDIWindow>(window, frame_), "", 0);
-    });
+    openMIDISettings = [=](int attached) { buildMIDI(attached)->ShowWindow(); };
+    AddPicture(Translate("MIDI settings"), [=] { return buildMIDI(-1); });
     ModulationWindows windows;
     windows.attachMIDIController = [this, &window](int index) {
         const int parameter = frame_.multiParameters[index].value.adapter->firstIndex;
@@ -322,8 +326,6 @@ ModulationWindows TwFrameEditor::GetModulationWindows(TwWindow& window) {
     windows.randomizeModulators = [this](bool onlyEnabled) {
         TwModulatorPresets& modulators = frame_.modulatorPresets;
         const TwPresets presets = modulators.one[0].LoadPresets(); // no lock shall wait for the disk
-        using Access = TwAudioEffectPluginToAudioPluginAdapter::SettingsAccess;
-        const Access access(frame_, Access::Reading); // nobody shall save half of it
         onlyEnabled ? modulators.RandomizeEnabled(presets) : modulators.RandomizeAll(presets);
     };
     return windows;

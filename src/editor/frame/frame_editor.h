@@ -38,6 +38,8 @@ public:
     void AddPicture(const TwString& title, std::function<TwWindow*()> build) {
         pictures_.push_back({title, std::move(build)});
     }
+    /// One of these, not shown yet, or the editor itself for an empty title. Null when there is none.
+    TwWindow* BuildWindow(const TwString& title);
 
     /// Builds everything anew, because what is to be shown has changed. It happens after the present handler.
     void Rebuild();
@@ -53,6 +55,8 @@ protected:
     TwPluginParameters* GetParameters() const { return parameters_; }
     /// With a controller that waits to be taught, or -1. There once the contents are.
     std::function<void(int attached)> openMIDISettings;
+    /// Stands beside the controls of active presets. Null: there is none.
+    std::shared_ptr<const TwBitmap> activePresetsPicture;
     /// Fills a bank of a multiparameter with values from random settings. Products that have none leave it.
     std::function<void(TwMultiParameter&, int bank)> randomizeBank;
     /// Again and again while the editor is open.

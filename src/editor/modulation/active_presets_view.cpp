@@ -2,6 +2,7 @@
 
 #include "editor/modulation/multiparameter_controls.h"
 #include "gui/controls/button.h"
+#include "gui/controls/color_box.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/corner_layout.h"
 #include "gui/graphs/peak_meter.h"
@@ -52,8 +53,9 @@ struct ActivePresetsView::Player {
     TwString name, group, info;
 };
 
-ActivePresetsView::ActivePresetsView(TwWindow& window, Frame& frame)
-    : TwContainer(&window, "ActivePresets"), frame_(frame),
+ActivePresetsView::ActivePresetsView(TwWindow& window, Frame& frame,
+                                     const std::shared_ptr<const TwBitmap>& picture)
+    : TwContainer(&window, "ActivePresets"), frame_(frame), picture_(picture),
       fullEditor_(new TwContainer(&window, "ActivePresetsEditor")), views_(new TwLayoutSwitch(&window)) {
     views_->AppendControl(this);
     views_->AppendControl(fullEditor_);
@@ -68,6 +70,9 @@ ActivePresetsView::ActivePresetsView(TwWindow& window, Frame& frame)
     AddPresets();
     new TwLayoutOccupyBorder(this, 10, 10, 10, 10);
     AddMeters();
+    image_ = new TwColorBox(this, "Image", TextContent({}));
+    image_->color = {0, 0, 0, 255};
+    (new TwLayoutLeft(this))->AppendControl(image_);
     players_ = new TwContainer(this, "Editors");
     SetClientControl(players_);
     Show();
@@ -140,6 +145,14 @@ void ActivePresetsView::BuildPlayers() {
     const TwWindow::PaintSuspender suspended(GetWindow());
     players_->DeleteChildren();
     controls_.clear();
+    const bool hasPicture = picture_ && picture_->GetWidth() > 0 && picture_->GetHeight() > 0;
+    if (hasPicture) image_->SetContent(PictureContent(picture_));
+    image_->SetVisible(hasPicture);
+    AddPlayers();
+    GetWindow().InvalidateMinimalSize(); // the new ones have not been measured
+}
+
+void ActivePresetsView::AddPlayers() {
     const std::vector<Player> players = GetPlayers();
     if (players.empty()) {
         const TwContent content = MarkupContent(

@@ -5,6 +5,7 @@
 #include "plugin/frame/frame.h"
 
 class MultiParameterControls;
+class TwColorBox;
 class TwLayout;
 class TwLayoutSwitch;
 class TwSelector;
@@ -17,7 +18,9 @@ class ActivePresetsView : public TwContainer {
 public:
     using Frame = TwAudioEffectPluginToAudioPluginAdapter;
 
-    ActivePresetsView(TwWindow& window, Frame& frame);
+    /// `picture` stands beside the controls, unless it is null or empty. It may be another one each time that
+    /// they are made.
+    ActivePresetsView(TwWindow& window, Frame& frame, const std::shared_ptr<const TwBitmap>& picture);
     ~ActivePresetsView() override;
 
     /// Where the rest of the editor belongs.
@@ -36,14 +39,17 @@ private:
     /// The one of the two views that is wanted.
     void Show();
     void BuildPlayers();
+    void AddPlayers();
     std::vector<Player> GetPlayers();
     TwControl* AddPlayer(TwControl* parent, const Player& player);
 
     Frame& frame_;
+    const std::shared_ptr<const TwBitmap>& picture_;
     TwStringList names_;
     TwContainer* fullEditor_;
     TwLayoutSwitch* views_;
     TwSelector* selector_;
+    TwColorBox* image_;
     TwContainer* players_;
     std::vector<std::unique_ptr<MultiParameterControls>> controls_;
 };

@@ -162,13 +162,14 @@ void BankPage::AddColumn(int bank, const std::vector<int>& widths) {
         layout->AppendControl(button);
         return button;
     };
-    add("Load", IconContent(TwStdIcon::Load),
-        "<name><img icon=load> button</name> loads the bank settings by settings all associated parameters "
-        "to the values in particular bank.")
-        ->onClick = [this, bank] {
+    const auto load = [this, bank] {
         parameter_.LoadBank(bank);
         frame_.ui.Refresh(TwUILink::MultiParameterControls);
     };
+    add("Load", IconContent(TwStdIcon::Load),
+        "<name><img icon=load> button</name> loads the bank settings by setting all associated parameters "
+        "to the values in particular bank.")
+        ->onClick = load;
     add("Save", IconContent(TwStdIcon::Save),
         "<name><img icon=save> button</name> saves the bank settings by storing current values of all "
         "associated parameters into the particular bank.")
@@ -178,9 +179,10 @@ void BankPage::AddColumn(int bank, const std::vector<int>& widths) {
     };
     if (randomizeBank_)
         add("Random", TextContent("R"), "<name>R button</name> loads random settings to the bank.")->onClick =
-            [this, bank] {
+            [this, bank, load] {
                 randomizeBank_(parameter_, bank);
                 targets_.Refresh();
+                load();
             };
     TwButton* const process =
         add("Process", IconContent(TwStdIcon::Process),

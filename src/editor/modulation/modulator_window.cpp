@@ -31,7 +31,7 @@ ModulatorWindow::ModulatorWindow(TwWindow& owner, Frame& frame, int index)
                                TargetPanel::Owner::Modulator, kind);
     scroller->GetContainer()->SetClientControl(targets_);
     targets_->SetHelpText(
-        Translate("<name>Parameters panel</name> configures how the modulator assignes values "
+        Translate("<name>Parameters panel</name> configures how the modulator assigns values "
                   "to the target parameters."));
     auto restore =
         std::make_unique<TwCaptionButton>("RestoreWhenDisabled", TextContent("Restore when disabled"));
@@ -90,19 +90,22 @@ void ModulatorWindow::AddCaptionButtons() {
 void ModulatorWindow::Refresh() {
     targets_->Refresh();
     pages_->Actualise();
+    Invalidate(); // switches in captions
 }
 
 void ModulatorWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
+    if (params.item & TwUILink::ActivePresets) beforeRandom_.reset(); // there are other settings now
     if (params.item & (TwUILink::ModulatorEditors | TwUILink::Layout)) Refresh();
 }
 
 void ModulatorWindow::OnRandom(const TwOnItemParams<TwCaptionButton*>&) {
+    TwPresetManager& presets = frame_.modulatorPresets.one[index_]; // leave the targets alone
     if (GetGui().GetPointer().state & TwSystemEvent::Shift) {
-        if (const auto before = std::move(beforeRandom_)) PasteDriver(frame_, modulator_, *before);
+        if (const auto before = std::move(beforeRandom_)) presets.target.LoadOrRestore(*before);
     } else {
         beforeRandom_ = std::make_unique<TwXMLItem>(RootName);
-        CopyDriver(frame_, modulator_, *beforeRandom_);
-        frame_.modulatorPresets.one[index_].Randomize();
+        presets.target.save(*beforeRandom_);
+        presets.Randomize();
     }
     Refresh();
 }

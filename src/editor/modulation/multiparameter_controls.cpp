@@ -32,6 +32,7 @@ std::unique_ptr<TwValue> MultiParameterControls::CreateValue() {
 
 void MultiParameterControls::SetValueControl(TwControlValue& control) {
     value_ = &control;
+    timer_.emplace(control.GetGui(), [&control] { control.Actualise(); });
     control.onHold = [this](bool held) { parameter_.value.adapter->Hold(held); };
 }
 
@@ -49,4 +50,9 @@ void MultiParameterControls::Update() {
     if (!value_) return;
     static_cast<TwValuePercents&>(*value_->GetValue()).defaultValue = parameter_.value.defaultValue;
     value_->Actualise();
+    constexpr int Period = 100;
+    if (parameter_.valueMode == TwMultiParameter::ByFirstParameter)
+        timer_->Start(Period);
+    else
+        timer_->Stop();
 }

@@ -1,10 +1,12 @@
 #pragma once
 
 #include "core/event.h"
+#include "gui/system/gui.h"
 #include "plugin/modulation/multiparameter.h"
 #include "values/value.h"
 
 #include <memory>
+#include <optional>
 
 class TwButton;
 class TwControlValue;
@@ -38,5 +40,6 @@ private:
     TwMultiParameter& parameter_;
     Link link_{parameter_};
     TwControlValue* value_ = nullptr;
+    std::optional<GuiTimer> timer_; // while it reads as the first target, which anybody may move
     TwButton* switch_ = nullptr;
 };

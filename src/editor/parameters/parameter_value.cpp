@@ -1,5 +1,6 @@
 #include "editor/parameters/parameter_value.h"
 
+#include "gui/values/value_control.h"
 #include "plugin/automation.h"
 #include "values/list_value.h"
 #include "values/number.h"
@@ -51,4 +52,30 @@ std::unique_ptr<TwValue> CreateParameterValue(const TwPluginParameter& record, T
     if (record.scaling == Record::Scaling::FourthPower)
         return std::make_unique<TwValueScalePower<4>>(std::move(number));
     return number;
+}
+
+namespace {
+
+class Follower final : public TwEventTarget {
+public:
+    explicit Follower(TwControl& control) : control_(control) {}
+    void OnChanged(const TwOnNotifyParams&) {
+        if (auto* const value = dynamic_cast<TwControlValue*>(&control_))
+            value->Actualise();
+        else
+            control_.Invalidate();
+    }
+
+private:
+    TwControl& control_;
+};
+
+} // namespace
+
+void ConnectToHost(TwControl& control, TwPluginParameter& parameter) {
+    auto follower = std::make_unique<Follower>(control);
+    parameter.adapter->changed.Connect<&Follower::OnChanged>(follower.get());
+    control.AddOwnedObject(std::move(follower));
+    if (auto* const value = dynamic_cast<TwControlValue*>(&control))
+        value->onHold = [&parameter](bool held) { parameter.adapter->Hold(held); };
 }

@@ -6,6 +6,8 @@
 
 #include <functional>
 
+class TwControl;
+
 /// The variable behind the control of a parameter: what the user sets goes to the effect and to the host, as
 /// if the host had changed it.
 class TwParameterLink {
@@ -25,3 +27,6 @@ private:
 /// What a control shows of a parameter, with its range, its scale and its texts. Of one without a value,
 /// null.
 std::unique_ptr<TwValue> CreateParameterValue(const TwPluginParameter& parameter, TwParameterLink& link);
+
+/// The control of a parameter shows what the host changes, and tells the host while the user holds its value.
+void ConnectToHost(TwControl& control, TwPluginParameter& parameter);

@@ -159,8 +159,9 @@ void TwDynamicsProcessorAdvancedSettings::OnChanged(const TwOnNotifyParams&) {
     PostNotify();
 }
 
-void TwDynamicsProcessorAdvancedSettings::OnShapeChanged(const TwOnNotifyParams&) {
+void TwDynamicsProcessorAdvancedSettings::OnShapeChanged(const TwOnNotifyParams& params) {
     for (Stage& stage : stages_) {
+        if (stage.editor != params.sender) continue;
         TwEnvelope shape = stage.editor->GetEnvelope();
         const TwLockGuard guard(processor_.lock);
         std::swap(stage.shape, shape);

@@ -22,6 +22,7 @@ TwListBox::TwListBox(TwControl* parent, const TwString& name)
 
 void TwListBox::SetItems(Items items) {
     items_ = std::move(items);
+    if (beginsUnselected) focus_ = -1;
     Actualise();
 }
 
@@ -66,10 +67,10 @@ void TwListBox::OnResized() {
 }
 
 void TwListBox::Arrange() {
-    focus_ = std::max(focus_, 0);
+    if (!beginsUnselected) focus_ = std::max(focus_, 0);
     if (skipDisabled)
-        while (focus_ < GetCount() && !items_[focus_]->enabled) ++focus_;
-    focus_ = std::clamp(focus_, 0, std::max(GetCount() - 1, 0));
+        while (IsValid(focus_) && !items_[focus_]->enabled) ++focus_;
+    focus_ = std::min(focus_, std::max(GetCount() - 1, 0));
     anchor_ = std::min(anchor_, std::max(GetCount() - 1, 0));
 
     geometry_.count = GetCount();

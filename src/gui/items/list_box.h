@@ -41,7 +41,7 @@ public:
 
     // Where many may be selected, the focus is only where the keys are; else it is the selection.
     int GetFocusIndex() const { return focus_; }
-    /// Null in an empty list.
+    /// Null when there is none.
     TwItem* GetFocusedItem() const { return IsValid(focus_) ? items_[focus_].get() : nullptr; }
     void SetSelected(int index, bool notify = false);
     void SetItemSelected(int index, bool selected, bool notify = false);
@@ -61,8 +61,9 @@ public:
     void InvalidateItem(int index) { Invalidate(GetItemRect(index)); }
 
     bool multiSelect = false;
-    bool selectOnMove = false; // what is under the mouse
-    bool skipDisabled = false; // the mouse and new lists do not select what is disabled
+    bool selectOnMove = false;     // what is under the mouse
+    bool skipDisabled = false;     // the mouse and new lists do not select what is disabled
+    bool beginsUnselected = false; // new rows wait for a choice
     bool itemChecks = false;
     bool itemMovable = false;        // by dragging
     bool computeColumnCount = false; // from the width
@@ -118,7 +119,7 @@ private:
 
     static constexpr int Margin = 4; // around check boxes
     int GetCheckBoxSize() const;
-    bool HasCheckBox(int index) const { return itemChecks && items_[index]->hasCheckBox; }
+    bool HasCheckBox(int index) const { return itemChecks && IsValid(index) && items_[index]->hasCheckBox; }
 
     Items items_;
     TwListGeometry geometry_;

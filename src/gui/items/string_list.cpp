@@ -22,8 +22,10 @@ TwStringListBoxWithTree::TwStringListBoxWithTree(TwControl* parent, const TwStri
     tree_->OnSelectionChanged.Connect<&TwStringListBoxWithTree::OnGroupSelected>(this);
     tree_->minimalClientSize = list_->minimalClientSize = {200, 200};
     onlyList_->minimalClientSize = {300, 200};
-    for (TwListBox* const list : {list_, onlyList_})
+    for (TwListBox* const list : {list_, onlyList_}) {
+        list->beginsUnselected = true;
         list->OnDoubleClick.Connect<&TwStringListBoxWithTree::OnListDoubleClick>(this);
+    }
     splitter_->SetGridSize({2, 1});
     splitter_->SetCell({0, 0}, tree_);
     splitter_->SetCell({1, 0}, list_);

@@ -17,7 +17,8 @@ template<class Driver> void Copy(Frame& frame, Driver& driver, TwXMLItem& copy) 
 }
 
 template<class Driver> bool Paste(Frame& frame, Driver& driver, TwXMLItem& copy) {
-    const Frame::SettingsAccess access(frame, Frame::SettingsAccess::Reading);
+    Frame::SettingsAccess access(frame, Frame::SettingsAccess::Reading);
+    access.ReportParameters();
     const TwAudioPlugin::Replacement replacement(frame); // no block shall play half of it, or wait
     const TwPresetTarget target{[&](TwXMLItem& item) {
                                     Store(driver, {true, &item});

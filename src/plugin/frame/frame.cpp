@@ -254,7 +254,6 @@ int Frame::GenerateRandomSettingsSmart() {
 
 void Frame::GenerateRandomModulation() {
     const TwPresets presets = modulatorPresets.one[0].LoadPresets(); // no lock shall wait for the disk
-    const SettingsAccess access(*this, SettingsAccess::Reading);     // nobody shall save half of it
     if (SharedRandom().Next() >> 16 & 1)
         modulatorPresets.RandomizeAll(presets);
     else

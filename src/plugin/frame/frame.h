@@ -142,7 +142,7 @@ public:
     }
 
     TwPresetManager presets;
-    TwModulatorPresets modulatorPresets{modulation_, modulators};
+    TwModulatorPresets modulatorPresets{*this, modulators};
     TwPresetManager controllerPresets; // sets of MIDI assignments
 
     std::vector<TwActivePreset> activePresets;

@@ -109,7 +109,8 @@ void Frame::LoadActivePreset() {
     try {
         TwXMLItem settings;
         LoadPresetData(activePresets[index].preset, settings);
-        const SettingsAccess access(*this, SettingsAccess::Changing);
+        SettingsAccess access(*this, SettingsAccess::Changing);
+        access.ReportParameters();
         keepControllers_ = !TwMIDIControllers::AreStored(settings);
         StoreSettings({false, &settings});
         midiControllers.AssignMultiParameterControllers(multiParameters);

@@ -1,38 +1,46 @@
 #include "plugin/frame/modulator_presets.h"
 
 #include "core/random.h"
+#include "plugin/frame/frame.h"
+
+using Frame = TwAudioEffectPluginToAudioPluginAdapter;
 
 namespace {
 
+struct Changing {
+    explicit Changing(Frame& frame) : settings(frame, Frame::SettingsAccess::Reading) {
+        settings.ReportParameters();
+    }
+    Frame::SettingsAccess settings;
+};
+
 /// Reading takes longer than a short block, which goes on with the settings before.
-struct Loading {
-    explicit Loading(TwModulation& modulation)
-        : settings(modulation.settingsLock), blocks(modulation.plugin) {}
-    TwLockGuard settings;
+struct Loading : Changing {
+    explicit Loading(Frame& frame) : Changing(frame), blocks(frame) {}
     TwAudioPlugin::Replacement blocks;
 };
 
-TwPresetManager ManageOne(TwModulation& modulation, TwLFO& modulator) {
+TwPresetManager ManageOne(Frame& frame, TwLFO& modulator) {
     return {"TwModulator",
             {[&](TwXMLItem& preset) {
-                 const TwLockGuard settings(modulation.settingsLock);
+                 const Frame::SettingsAccess access(frame, Frame::SettingsAccess::Reading);
                  modulator.Store({true, &preset}, false);
              },
              [&](TwXMLItem& preset) {
-                 const Loading loading(modulation);
+                 const Loading loading(frame);
                  modulator.Store({false, &preset}, false);
                  return true;
              }},
             modulator.currentPresetIndex};
 }
 
-TwPresetTarget ManageAll(TwModulation& modulation, std::span<TwLFO> modulators) {
-    return {[=, &modulation](TwXMLItem& preset) {
-                const TwLockGuard settings(modulation.settingsLock);
+TwPresetTarget ManageAll(Frame& frame, std::span<TwLFO> modulators) {
+    return {[=, &frame](TwXMLItem& preset) {
+                const Frame::SettingsAccess access(frame, Frame::SettingsAccess::Reading);
                 TwLFO::StoreAll({true, &preset}, modulators, false);
             },
-            [=, &modulation](TwXMLItem& preset) {
-                const Loading loading(modulation);
+            [=, &frame](TwXMLItem& preset) {
+                const Loading loading(frame);
                 // The old targets would keep what they have just been set to.
                 for (TwLFO& modulator : modulators) modulator.DisableAndRestoreTargets();
                 if (!TwLFO::StoreAll({false, &preset}, modulators, false))
@@ -43,10 +51,11 @@ TwPresetTarget ManageAll(TwModulation& modulation, std::span<TwLFO> modulators) 
 
 } // namespace
 
-TwModulatorPresets::TwModulatorPresets(TwModulation& modulation, std::span<TwLFO, Count> modulators)
-    : one{ManageOne(modulation, modulators[0]), ManageOne(modulation, modulators[1]),
-          ManageOne(modulation, modulators[2]), ManageOne(modulation, modulators[3])},
-      all("TwModulators", ManageAll(modulation, modulators), currentIndex_), modulators_(modulators) {}
+TwModulatorPresets::TwModulatorPresets(Frame& frame, std::span<TwLFO, Count> modulators)
+    : one{ManageOne(frame, modulators[0]), ManageOne(frame, modulators[1]), ManageOne(frame, modulators[2]),
+          ManageOne(frame, modulators[3])},
+      all("TwModulators", ManageAll(frame, modulators), currentIndex_), frame_(frame),
+      modulators_(modulators) {}
 
 void TwModulatorPresets::Randomize(int index, const TwPresets& presets) {
     TwLFO& modulator = modulators_[index];
@@ -59,6 +68,7 @@ void TwModulatorPresets::Randomize(int index, const TwPresets& presets) {
 }
 
 void TwModulatorPresets::RandomizeAll(const TwPresets& presets) {
+    const Changing changing(frame_);
     const int count = (SharedRandom().Next() >> 16) & 3;
     DisableAll();
     for (int i = 0; i < count; ++i) {
@@ -68,10 +78,12 @@ void TwModulatorPresets::RandomizeAll(const TwPresets& presets) {
 }
 
 void TwModulatorPresets::RandomizeEnabled(const TwPresets& presets) {
+    const Changing changing(frame_);
     for (int i = 0; i < Count; ++i)
         if (modulators_[i].Get(TwLFO::Parameter::Enabled) != 0) Randomize(i, presets);
 }
 
 void TwModulatorPresets::DisableAll() {
+    const Changing changing(frame_);
     for (TwLFO& modulator : modulators_) modulator.DisableAndRestoreTargets();
 }

@@ -6,16 +6,18 @@
 #include <array>
 #include <span>
 
+class TwAudioEffectPluginToAudioPluginAdapter;
+
 /// The presets of the modulators and what is made from them: those of one modulator, which leave alone what
-/// it moves, and those of all four together.
+/// it moves, and those of all four together. Hosts hear of what they change.
 class TwModulatorPresets {
 public:
     static constexpr int Count = 4;
 
-    TwModulatorPresets(TwModulation& modulation, std::span<TwLFO, Count> modulators);
+    using Frame = TwAudioEffectPluginToAudioPluginAdapter;
 
-    /// Gives one modulator other settings and other targets.
-    void Randomize(int modulator, const TwPresets& presets);
+    TwModulatorPresets(Frame& frame, std::span<TwLFO, Count> modulators);
+
     /// Leaves up to three modulators on. `presets` are those of `one`.
     void RandomizeAll(const TwPresets& presets);
     /// Gives those that are on other settings and other targets.
@@ -26,6 +28,10 @@ public:
     TwPresetManager all;
 
 private:
+    /// Gives one modulator other settings and other targets.
+    void Randomize(int modulator, const TwPresets& presets);
+
+    Frame& frame_;
     std::span<TwLFO, Count> modulators_;
     TwRelaxed<int32_t> currentIndex_ = 0;
 };

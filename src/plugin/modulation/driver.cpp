@@ -49,9 +49,7 @@ void TwModulationDriver::UpdateItemRanges() {
             const double value = hostRanges[k][i].Current();
             if (value == sharedRanges_[k][i]) continue;
             sharedRanges_[k][i] = value;
-            if (k >= std::ssize(targets)) continue;
-            targets[k].range[i] = value;
-            plugin_.ui.Refresh(TwUILink::ModulatorEditors | TwUILink::MultiParameterEditors);
+            if (k < std::ssize(targets)) targets[k].range[i] = value;
         }
 }
 

@@ -9,43 +9,45 @@
 
 namespace {
 
-constexpr const char* LengthNames[] = {"128",   "64",    "32",    "16",     "8",      "4",      "2",      "1",
-                                       "1 / 2", "1 / 4", "1 / 8", "1 / 16", "1 / 32", "1 / 64", "1 / 128"};
-constexpr int WholeNote = 7, DefaultLength = 9;
+/// All but the last, or with short notes all but the first.
+constexpr const char* LengthNames[] = {"128",    "64",     "32",      "16",     "8",     "4",
+                                       "2",      "1",      "1 / 2",   "1 / 4",  "1 / 8", "1 / 16",
+                                       "1 / 32", "1 / 64", "1 / 128", "1 / 256"};
+constexpr int LengthCount = 15, DefaultLength = 9;
 constexpr const char* TypeNames[] = {"Straight", "Triplets", "Dotted", "Tuplets"};
 constexpr double TypeFactors[] = {1.0, 1.5, 4.0 / 3.0, 1.25};
 
-template<size_t Count>
-void SetUpChoice(TwPluginParameter& record, const char* const (&items)[Count], int defaultIndex) {
+void SetUpChoice(TwPluginParameter& record, const char* const* items, int count, int defaultIndex) {
     record.type = TwPluginParameter::Type::Enum;
     record.items = items;
-    record.itemCount = Count;
+    record.itemCount = count;
     record.value = record.defaultValue = defaultIndex;
 }
 
 } // namespace
 
-TwAudioPluginHostSync::TwAudioPluginHostSync() {
+TwAudioPluginHostSync::TwAudioPluginHostSync(const TwString& suffix, bool hasShortNotes)
+    : wholeNote_(hasShortNotes ? 6 : 7) {
     group.type = TwPluginParameter::Type::Group;
     group.groupSwitch = &enabled;
-    group.key = "sync";
+    group.key = "sync" + suffix;
     group.name = Translate("Synchronization");
     group.help =
         Translate("<name>Synchronization panel</name> contains parameters for to-host synchronization.");
     std::fill(std::begin(group.layout.columns), std::end(group.layout.columns), 3);
 
-    SetUpChoice(length, LengthNames, DefaultLength);
-    length.key = "synclength__";
+    SetUpChoice(length, LengthNames + hasShortNotes, LengthCount, DefaultLength);
+    length.key = "synclength__" + suffix;
     length.name = Translate("Length");
     length.help = Translate("<name>Length</name> defines note length, therefore speed.");
 
-    SetUpChoice(type, TypeNames, 0);
-    type.key = "synctype";
+    SetUpChoice(type, TypeNames, int(std::size(TypeNames)), 0);
+    type.key = "synctype" + suffix;
     type.name = Translate("Type");
     type.help = Translate("<name>Type</name> defines note type, such as straight notes or triplets.");
 
     phase.type = TwPluginParameter::Type::Float;
-    phase.key = "syncphase";
+    phase.key = "syncphase" + suffix;
     phase.name = Translate("Phase");
     phase.help = Translate("<name>Phase</name> defines phase offset of the to-host synchronization.");
     phase.text = &DegreesParameterText;
@@ -53,7 +55,7 @@ TwAudioPluginHostSync::TwAudioPluginHostSync() {
 }
 
 double TwAudioPluginHostSync::GetCyclesPerWholeNote() const {
-    return std::exp2(RoundHalfUp(length.Current()) - WholeNote) * TypeFactors[RoundHalfUp(type.Current())];
+    return std::exp2(RoundHalfUp(length.Current()) - wholeNote_) * TypeFactors[RoundHalfUp(type.Current())];
 }
 
 void TwAudioPluginHostSync::ComputeSync(const TwProcessingContext& context, double sampleRate,
@@ -74,14 +76,14 @@ void TwAudioPluginHostSync::Reset() {
 void TwAudioPluginHostSync::Store(const TwStoreContext& context) {
     bool isEnabled = enabled;
     context.StoreFlag("Enabled", isEnabled, false);
-    int32_t lengthPower = RoundHalfUp(length.value) - WholeNote, typeIndex = RoundHalfUp(type.value);
+    int32_t lengthPower = RoundHalfUp(length.value) - wholeNote_, typeIndex = RoundHalfUp(type.value);
     context.StoreInt("Length", lengthPower, 0, TwStoreContext::WriteAlways);
     context.StoreInt("Type", typeIndex, 0);
     double offset = phase.value;
     context.StoreDouble("Phase", offset, 0.25);
     if (context.saving) return;
     enabled = isEnabled;
-    length.Set(std::clamp(lengthPower, -WholeNote, WholeNote) + WholeNote);
+    length.Set(std::clamp(lengthPower, -wholeNote_, LengthCount - 1 - wholeNote_) + wholeNote_);
     type.Set(typeIndex);
     phase.Set(offset);
 }

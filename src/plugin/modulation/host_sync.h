@@ -8,7 +8,9 @@ class TwStoreContext;
 /// Ties an oscillator to the host's tempo and song position.
 class TwAudioPluginHostSync {
 public:
-    TwAudioPluginHostSync();
+    /// `suffix` ends the keys of its parameters, where an effect has several. There are lengths from 128
+    /// whole notes to 1/128, or with `hasShortNotes` from 64 to 1/256.
+    explicit TwAudioPluginHostSync(const TwString& suffix = {}, bool hasShortNotes = false);
     TwAudioPluginHostSync(const TwAudioPluginHostSync&) = delete;
     TwAudioPluginHostSync& operator=(const TwAudioPluginHostSync&) = delete;
 
@@ -26,4 +28,6 @@ public:
 
 private:
     double GetCyclesPerWholeNote() const;
+
+    const int wholeNote_; // its place among the lengths
 };

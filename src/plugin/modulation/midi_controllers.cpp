@@ -263,7 +263,10 @@ int TwMIDIControllers::AttachMIDIController(int parameter) {
     const int present = find([&](const TwController& controller) {
         return !controller.parameterName.IsEmpty() && controller.parameter == parameter;
     });
-    if (present < Count) return present;
+    if (present < Count) {
+        controllers[present].enabled.value = true;
+        return present;
+    }
     const int free = find([](const TwController& controller) { return !controller.enabled.value; });
     if (free == Count) throw TwException(Translate("Sorry, all controllers are already in use."));
 

@@ -381,6 +381,7 @@ void TwLFO::RandomizeTargets() {
             replacement.push_back(std::move(target));
     }
     SetTargets(std::move(replacement));
+    RefreshEditors();
 }
 
 void TwLFO::ProcessNote(const TwMIDINote& note) {

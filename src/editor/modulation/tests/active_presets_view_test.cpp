@@ -43,7 +43,7 @@ protected:
 
         plugin = std::make_unique<TestProduct>();
         gui.Connect();
-        view = new ActivePresetsView(window, *plugin);
+        view = new ActivePresetsView(window, *plugin, picture);
         window.OpenInside(1);
     }
     ~ActivePresets() override { delete view; } // the window outlives the plug-in here
@@ -60,6 +60,7 @@ protected:
 
     OwnUserData user;
     std::unique_ptr<TestProduct> plugin;
+    std::shared_ptr<const TwBitmap> picture;
     ActivePresetsView* view;
 };
 
@@ -76,6 +77,7 @@ TEST_F(ActivePresets, ChoosingOneBringsItsControls) {
     EXPECT_EQ(groups, (std::vector<std::string>{"effects", "", "Voice"}));
 
     auto& growl = Find<TwControlValue>(players, "Growl");
+    EXPECT_GE(growl.GetParent()->GetSize().x, growl.GetSize().x) << "or nobody would see it";
     Do([&] { growl.SetNormalized(0.25); });
     EXPECT_EQ(Parameter(0).value.Get(), 0.25);
     Parameter(0).value.defaultValue = 0.75;
@@ -88,6 +90,19 @@ TEST_F(ActivePresets, ChoosingOneBringsItsControls) {
     const bool wasOn = robot.IsSwitched();
     Do([&] { robot.Click(); });
     EXPECT_NE(robot.IsSwitched(), wasOn);
+}
+
+TEST_F(ActivePresets, MayHaveAPicture) {
+    const TwControl& image = Find<TwControl>(window, "Image");
+    EXPECT_FALSE(image.IsVisible());
+    const auto choose = [&](int index) { Do([&] { Find<TwSelector>(window, "Selector").Select(index); }); };
+    picture = std::make_shared<TwBitmap>(TwVector2DT<int>{60, 40}, false);
+    choose(1);
+    EXPECT_TRUE(image.IsVisible());
+    EXPECT_GE(image.GetSize().x, 60);
+    picture = std::make_shared<TwBitmap>();
+    choose(0);
+    EXPECT_FALSE(image.IsVisible());
 }
 
 TEST_F(ActivePresets, EditLeadsToTheFullEditorAndBack) {

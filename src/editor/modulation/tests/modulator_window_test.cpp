@@ -6,6 +6,7 @@
 #include "gui/controls/check_box.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/tests/test_window.h"
+#include "gui/items/list_box.h"
 #include "gui/items/tab_set.h"
 #include "gui/values/value_control.h"
 #include "plugin/tests/silent_host.h"
@@ -31,6 +32,16 @@ protected:
         for (const auto& button : editor.GetCaptionButtons())
             if (button->GetName() == TwString::Literal(name))
                 Do([&] { button->OnClick.Post(&gui.events, {{nullptr, &editor}, button.get()}); });
+    }
+
+    /// With the mouse.
+    void ClickRandom(uint8_t keys = 0) {
+        const TwControl& random = *style.GetCaptionButtonControl(*editor.GetCaptionButtons()[0]);
+        const int x = random.GetWindowOrigin().x + 10, y = random.GetWindowOrigin().y + 10;
+        display.time += 500;
+        display.Send({TwSystemEvent::LeftDown, x, y, uint8_t(TwSystemEvent::LeftButton | keys)}, 1);
+        display.Send({TwSystemEvent::LeftUp, x, y, keys}, 1);
+        gui.Pump();
     }
 
     OwnUserData user;
@@ -87,6 +98,40 @@ TEST_F(ModulatorWindows, CarriesAModulatorToAnotherOne) {
     EXPECT_EQ(plugin.modulators[0].mode, TwLFO::Random);
     EXPECT_EQ(plugin.modulators[0].Get(Parameter::RandomSpeed), 3);
     EXPECT_EQ(Find<TwTabSet>(other, "Mode").GetSelected(), TwLFO::Random);
+}
+
+TEST_F(ModulatorWindows, ShiftTakesBackWhatRandomHasChanged) {
+    for (const auto mode : {TwLFO::Random, TwLFO::Pitch}) {
+        modulator.mode = mode;
+        plugin.modulatorPresets.one[2].StoreNewPreset("Any");
+    }
+    modulator.mode = TwLFO::Follower;
+    ClickRandom();
+    EXPECT_NE(modulator.mode, TwLFO::Follower);
+    modulator.InsertTarget(1, {});
+    modulator.SetEnabled(true);
+    ClickRandom(TwSystemEvent::Shift);
+    EXPECT_EQ(modulator.mode, TwLFO::Follower);
+    EXPECT_EQ(modulator.targets.size(), 2u) << "that was somebody else";
+    EXPECT_TRUE(modulator.IsActive());
+
+    const std::string project = SaveState(plugin);
+    modulator.mode = TwLFO::Normal;
+    ClickRandom();
+    LoadState(plugin, project);
+    Do([&] { editor.OnRefresh({{nullptr, nullptr}, plugin.ui.Take()}); });
+    ClickRandom(TwSystemEvent::Shift);
+    EXPECT_EQ(modulator.mode, TwLFO::Follower) << "there is another project now";
+}
+
+TEST_F(ModulatorWindows, ListTheTargetsThatChanceHasChosen) {
+    modulator.SetEnabled(true);
+    plugin.modulatorPresets.RandomizeEnabled(plugin.modulatorPresets.one[0].LoadPresets()); // there are none
+    Do([&] { editor.OnRefresh({{nullptr, nullptr}, plugin.ui.Take()}); });
+    const auto& list = Find<TwListBox>(editor, "List");
+    ASSERT_EQ(list.GetCount(), std::ssize(modulator.targets));
+    for (int i = 0; i < list.GetCount(); ++i)
+        EXPECT_EQ(list.GetItem(i).GetId(), modulator.targets[i].parameterName);
 }
 
 TEST_F(ModulatorWindows, HostsAndTheEditorShareTheShape) {

@@ -40,10 +40,11 @@ TEST_F(DetectorWindow, ShapesAreDrawnForCustomModes) {
     gui.Pump();
     EXPECT_TRUE(sideChain.threePhaseFiltering);
     EXPECT_EQ(changes, 1);
+    processor.releaseShape.points[0]->y = 3; // comes with a preset, a moment before
     attack.graph.Edit([](TwEnvelope& shape) { shape.points[0]->y = 4; });
     gui.Pump();
     EXPECT_EQ(processor.attackShape.points[0]->y, 4);
-    EXPECT_EQ(processor.releaseShape.points[0]->y, 1);
+    EXPECT_EQ(processor.releaseShape.points[0]->y, 3);
     EXPECT_EQ(changes, 2);
     // Presets change all of it, too.
     follower.attackMode = processor.Slow;

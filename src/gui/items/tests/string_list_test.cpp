@@ -43,6 +43,8 @@ TEST_F(StringLists, GroupsHaveListsOfTheirOwn) {
         13);
     EXPECT_EQ(dialog->list->GetCurrentItem(), 13); // one of two with the same name
     Click(100, 0);
+    EXPECT_EQ(dialog->list->GetCurrentItem(), std::nullopt) << "until somebody chooses one";
+    Click(400, 0);
     EXPECT_EQ(dialog->list->GetCurrentItem(), 10);
     Click(100, 2); // holds nothing but another group
     EXPECT_EQ(dialog->list->GetCurrentItem(), std::nullopt);

@@ -211,9 +211,30 @@ TEST_F(FrameTest, TellsTheHostOnceAndWithoutItsLocks) {
     Host host(frame);
     frame.SetUpsamplingFactor(1);
     EXPECT_EQ(host.latencies, 1);
-    host.asked = false;
-    EXPECT_TRUE(frame.presets.LoadPresetAt(0));
-    EXPECT_EQ(host.values, frame.GetParameterCount());
+
+    frame.modulatorPresets.one[0].StoreNewPreset("One");
+    frame.modulatorPresets.all.StoreNewPreset("One");
+    const TwPresets modulators = frame.modulatorPresets.one[0].LoadPresets();
+    TwXMLItem modulator("Modulator"), multiParameter("MultiParameter");
+    CopyDriver(frame, frame.modulators[0], modulator);
+    CopyDriver(frame, frame.multiParameters[0], multiParameter);
+    const TwStoreDocument settings(true, "preset");
+    frame.StoreSettings(settings);
+    TwXMLItem::ToHexText(frame.activePresets.emplace_back().preset, settings.root, true);
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"preset", [&] { frame.presets.LoadPresetAt(0); }},
+        {"active preset", [&] { frame.LoadActivePreset(); }},
+        {"modulator", [&] { frame.modulatorPresets.one[0].LoadPresetAt(0); }},
+        {"modulators", [&] { frame.modulatorPresets.all.LoadPresetAt(0); }},
+        {"random modulators", [&] { frame.modulatorPresets.RandomizeAll(modulators); }},
+        {"pasted modulator", [&] { PasteDriver(frame, frame.modulators[0], modulator); }},
+        {"pasted multiparameter", [&] { PasteDriver(frame, frame.multiParameters[0], multiParameter); }}};
+    for (const auto& [name, change] : changes) {
+        host.asked = false;
+        host.values = 0;
+        change();
+        EXPECT_EQ(host.values, frame.GetParameterCount()) << name;
+    }
 
     host.asked = false;
     host.values = 0;

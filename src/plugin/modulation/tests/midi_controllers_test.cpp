@@ -155,10 +155,7 @@ TEST_F(Controllers, AttachingTakesAFreeOne) {
     EXPECT_EQ(midi.AttachMIDIController(parameter), 1);
     EXPECT_EQ(midi.controllers[1].parameterName, rig.GetParameterID(parameter));
     midi.controllers[1].enabled.value = false;
-    EXPECT_EQ(midi.AttachMIDIController(parameter), 1); // it has one, whether that is on or not
-    EXPECT_FALSE(midi.controllers[1].enabled.value);
-
-    midi.controllers[1].enabled.value = true;
+    EXPECT_EQ(midi.AttachMIDIController(parameter), 1); // it has one, which is on from now on
     rig.Aim(multi, 6);
     Play(0xB0, 1, 127);
     EXPECT_EQ(Gain(6), 1.0);

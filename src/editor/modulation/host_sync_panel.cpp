@@ -1,0 +1,46 @@
+#include "editor/modulation/host_sync_panel.h"
+
+#include "editor/parameters/slider_room.h"
+#include "editor/signal/setting_rows.h"
+#include "gui/core/grid_layout.h"
+
+HostSyncPanel::HostSyncPanel(TwControl* parent, TwAudioPluginHostSync& sync)
+    : TwPanel(parent, "Sync"), sync_(sync), links_{TwParameterLink(sync.length), TwParameterLink(sync.type),
+                                                   TwParameterLink(sync.phase)} {
+    SetCaption(sync.group.name, TwCaptionType::Small);
+    SetHelpText(sync.group.help);
+    auto button = std::make_unique<TwCaptionButton>("enabled", IconContent(TwStdIcon::Enable));
+    button->switchable = true;
+    button->state = TwLinkedValue<bool>(&sync.enabled);
+    button->helpText =
+        Translate("<name><img icon=enable> button</name> makes the oscillator follow the tempo of the host.");
+    button->OnClick.Connect<&HostSyncPanel::OnSwitch>(this);
+    AddCaptionButton(std::move(button));
+
+    new TwLayoutGrid(this, 2);
+    const auto add = [&](int i, TwControlValue* control, TwPluginParameter& parameter) {
+        ConnectToHost(*control, parameter);
+        control->SetHelpText(parameter.help);
+        AddControlWithLabel(this, TextContent(parameter.name), control);
+        values_[i] = control;
+    };
+    add(0, new TwSwitcher(this, "synclength", CreateParameterValue(sync.length, links_[0])), sync.length);
+    add(1, new TwSwitcher(this, "synctype", CreateParameterValue(sync.type, links_[1])), sync.type);
+    auto* const phase = new TwTracker(this, "syncphase", CreateParameterValue(sync.phase, links_[2]));
+    MakeRoomForValue(*phase);
+    add(2, phase, sync.phase);
+    Actualise();
+}
+
+HostSyncPanel::~HostSyncPanel() { DeleteChildren(); }
+
+void HostSyncPanel::Actualise() {
+    for (TwControlValue* const value : values_) value->Actualise();
+    SetContentsEnabled(*this, sync_.enabled);
+    Invalidate();
+}
+
+void HostSyncPanel::OnSwitch(const TwOnItemParams<TwCaptionButton*>&) {
+    Actualise();
+    PostNotify();
+}

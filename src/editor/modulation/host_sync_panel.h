@@ -1,0 +1,25 @@
+#pragma once
+
+#include "editor/parameters/parameter_value.h"
+#include "gui/core/panels.h"
+#include "plugin/modulation/host_sync.h"
+
+class TwControlValue;
+
+/// Edits any synchronization to the host whose parameters the plug-in has. `OnNotify` tells that it was
+/// switched on or off.
+class HostSyncPanel : public TwPanel {
+public:
+    HostSyncPanel(TwControl* parent, TwAudioPluginHostSync& sync);
+    ~HostSyncPanel() override;
+
+    /// After it has changed elsewhere.
+    void Actualise();
+
+private:
+    void OnSwitch(const TwOnItemParams<TwCaptionButton*>&);
+
+    TwAudioPluginHostSync& sync_;
+    TwParameterLink links_[3]; // outlive their controls
+    TwControlValue* values_[3];
+};

@@ -1,0 +1,130 @@
+#include "editor/modulation/midi_reset_editor.h"
+
+#include "editor/parameters/slider_room.h"
+#include "editor/signal/setting_rows.h"
+#include "gui/controls/check_box.h"
+#include "gui/core/grid_layout.h"
+#include "gui/core/side_layout.h"
+#include "plugin/modulation/midi_controllers.h"
+#include "values/list_value.h"
+#include "values/number_kinds.h"
+
+TwMIDIResetProcessorEditor::TwMIDIResetProcessorEditor(TwControl* parent, Settings& settings,
+                                                       TwSynchronizer& lock, TwValueControlKind kind)
+    : TwPanel(parent, "MIDIResetEditor"), settings_(settings), lock_(&lock) {
+    SetCaption(Translate("MIDI reset"), TwCaptionType::Small);
+    SetHelpText(Translate("<name>MIDI reset panel</name> configures MIDI reset feature, which will reset the "
+                          "oscillator when a MIDI note is received. This way you can make the oscillator "
+                          "\"in-sync\" with your playing. Note that once you enable it, the oscillator will "
+                          "not be in phase-sync with the host."));
+    minimalClientSize.x = 200;
+    auto button = std::make_unique<TwCaptionButton>("enabled", IconContent(TwStdIcon::Enable));
+    button->switchable = true;
+    button->state = LinkGuarded(*this, settings.enabled, lock_);
+    button->helpText = Translate("<name><img icon=enable> button</name> enables or disables the feature.");
+    button->OnClick.Connect<&TwMIDIResetProcessorEditor::OnSwitch>(this);
+    AddCaptionButton(std::move(button));
+    AddBoxes();
+    AddValues(kind);
+    AlignSliders(values_);
+    Actualise();
+}
+
+std::unique_ptr<TwWindow> TwMIDIResetProcessorEditor::MakeWindow(TwWindow& owner, Settings& settings,
+                                                                 TwSynchronizer& lock,
+                                                                 TwValueControlKind kind) {
+    auto window = std::make_unique<TwWindow>(owner, "MIDIResetEditor", Translate("MIDI reset settings"));
+    window->saveSubControlState = false;
+    window->SetClientControl(new TwMIDIResetProcessorEditor(window.get(), settings, lock, kind));
+    return window;
+}
+
+void TwMIDIResetProcessorEditor::AddBoxes() {
+    const struct {
+        const char *name, *text, *help;
+        bool& on;
+    } boxes[] = {
+        {"NoteOn", "Note-on",
+         "<name>Note-on</name> controls if the MIDI reset should occur when a note is pressed.",
+         settings_.noteOn},
+        {"NoteOnOnlyFirst", "Note-on only first",
+         "<name>Note-on only first</name> controls if the MIDI reset should occur when a note is pressed "
+         "only if it is the first note (thus no other note is being held).",
+         settings_.onlyFirst},
+        {"NoteOff", "Note-off",
+         "<name>Note-off</name> controls if the MIDI reset should occur when a note is released.",
+         settings_.noteOff},
+        {"NoteOffOnlyLast", "Note-off only last",
+         "<name>Note-off only last</name> controls if the MIDI reset should occur when a note is released "
+         "only if it is the last note (thus no other note is being held afterwards).",
+         settings_.onlyLast}};
+    auto* const row = new TwLayoutTop(this);
+    for (const auto& each : boxes) {
+        TwContent label = MakeLabel(each.text);
+        label->hasBorders = true; // narrow ones: this row decides how wide the window has to be
+        label->borderX = 2;
+        auto* const box = new TwCheckBox(this, TwString::Literal(each.name), std::move(label),
+                                         LinkGuardedAs<int32_t>(*this, each.on, lock_));
+        box->SetHelpText(Translate(TwString::Literal(each.help)));
+        box->layoutRatio.x = 0;
+        row->AppendControl(box);
+    }
+}
+
+void TwMIDIResetProcessorEditor::AddValues(TwValueControlKind kind) {
+    new TwLayoutGrid(this, kind == TwValueControlKind::Tracker ? 2 : 4);
+    const auto add = [&](const char* name, const char* caption, const char* help,
+                         std::unique_ptr<TwValue> value) {
+        TwControlValue* const control =
+            CreateValueControl(this, kind, MakeLabel(caption), TwString::Literal(name), std::move(value));
+        if (kind == TwValueControlKind::Tracker) MakeRoomForValue(*control);
+        control->SetHelpText(Translate(TwString::Literal(help)));
+        values_.push_back(control);
+    };
+    const auto velocity = [&](double& value, double initial) {
+        auto made = std::make_unique<TwValuePercents>(LinkGuarded(*this, value, lock_));
+        made->defaultValue = initial;
+        return made;
+    };
+    const auto note = [&](int32_t& value, int initial) {
+        auto made = std::make_unique<TwValueNumber<int32_t>>(LinkGuarded(*this, value, lock_), 0, 127);
+        made->defaultValue = initial;
+        return made;
+    };
+    add("MinVelocity", "Min velocity",
+        "<name>Min velocity</name> defines the minimum velocity to reset the oscillator.",
+        velocity(settings_.minVelocity, 0));
+    add("MaxVelocity", "Max velocity",
+        "<name>Max velocity</name> defines the maximum velocity to reset the oscillator.",
+        velocity(settings_.maxVelocity, 1));
+    add("MinNote", "Min note", "<name>Min note</name> defines the minimum note to reset the oscillator.",
+        note(settings_.lowestKey, 0));
+    add("MaxNote", "Max note", "<name>Max note</name> defines the maximum note to reset the oscillator.",
+        note(settings_.highestKey, 127));
+    auto phase = std::make_unique<TwValueDegreesFrom01>(LinkGuarded(*this, settings_.phase, lock_));
+    phase->defaultValue = 0;
+    add("Phase", "Phase", "<name>Phase</name> defines initial oscillator phase after reset.",
+        std::move(phase));
+
+    constexpr auto& Channels = TwMIDISource::ChannelNames;
+    auto* const channel =
+        new TwSwitcher(this, "Channel",
+                       std::make_unique<TwValueList>(LinkGuarded(*this, settings_.channel, lock_), Channels,
+                                                     int(std::size(Channels))));
+    channel->SetHelpText(
+        Translate("<name>Channel</name> defines note MIDI channel to reset the oscillator."));
+    new TwLayoutGrid(this, 2);
+    AddControlWithLabel(this, MakeLabel("Channel"), channel);
+    values_.push_back(channel);
+}
+
+void TwMIDIResetProcessorEditor::Actualise() {
+    for (TwControlValue* const value : values_) value->Actualise();
+    bool enabled;
+    {
+        const TwLockGuard guard(lock_);
+        enabled = settings_.enabled;
+    }
+    SetContentsEnabled(*this, enabled);
+    Invalidate();
+}

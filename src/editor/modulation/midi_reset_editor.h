@@ -1,0 +1,31 @@
+#pragma once
+
+#include "gui/core/panels.h"
+#include "gui/core/window.h"
+#include "gui/values/value_kinds.h"
+#include "plugin/midi.h"
+
+/// Edits which notes start an oscillator anew, and where. The settings stay the caller's; the audio thread
+/// may use them under `lock`.
+class TwMIDIResetProcessorEditor : public TwPanel {
+public:
+    using Settings = TwMIDIResetProcessor::Settings;
+
+    TwMIDIResetProcessorEditor(TwControl* parent, Settings& settings, TwSynchronizer& lock,
+                               TwValueControlKind kind);
+    /// The same in a window.
+    static std::unique_ptr<TwWindow> MakeWindow(TwWindow& owner, Settings& settings, TwSynchronizer& lock,
+                                                TwValueControlKind kind);
+
+    /// After the settings have changed elsewhere.
+    void Actualise();
+
+private:
+    void AddBoxes();
+    void AddValues(TwValueControlKind kind);
+    void OnSwitch(const TwOnItemParams<TwCaptionButton*>&) { Actualise(); }
+
+    Settings& settings_;
+    TwSynchronizer* const lock_;
+    std::vector<TwControlValue*> values_;
+};

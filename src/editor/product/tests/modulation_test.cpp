@@ -1,0 +1,104 @@
+#include "editor/product/tests/editor_instance.h"
+#include "gui/core/tests/test_window.h"
+#include "plugin/automation.h"
+
+// With the mouse and the keys of a musician, in the finished editor.
+
+namespace {
+
+using Event = TwSystemEvent;
+
+class Modulation : public Editor {
+protected:
+    Modulation() { instance.editor.Attach(1); }
+
+    const TwControl& Get(const char* name) { return Find<TwControl>(*instance.editor.BuildWindow({}), name); }
+    /// Near its upper edge, where multiparameters have their names.
+    void Press(const TwControl& control, Event::Type down, double across = 0.5) {
+        const TwVector2DT<int> origin = control.GetWindowOrigin();
+        Event event{down, origin.x + int(across * control.GetSize().x), origin.y + 10};
+        display.time += 500;
+        display.Send(event);
+        event.type = down == Event::LeftDown ? Event::LeftUp : Event::RightUp;
+        display.Send(event);
+        instance.Pump();
+    }
+    void Type(uint32_t key, int window) {
+        Event event;
+        event.key = key;
+        for (const auto type : {Event::KeyDown, Event::KeyUp}) {
+            event.type = type;
+            display.Send(event, window);
+        }
+        instance.Pump();
+    }
+    // In the menu of a multiparameter: how far down.
+    enum { ClearAndLearn = 50, AttachMIDIController = 85, BecomeTheSecond = 160 };
+    void Choose(const char* multiParameter, int entry) {
+        Press(Get(multiParameter), Event::RightDown);
+        display.Click(100, entry, display.GetWindowCount() - 1);
+        instance.Pump();
+    }
+    void AttachController(const char* multiParameter) {
+        Choose(multiParameter, AttachMIDIController);
+        ASSERT_EQ(display.GetWindow(display.GetWindowCount() - 1).request.title, TwString("MIDI settings"));
+    }
+    void Turn(uint8_t controller) {
+        plugin.Send(0xB0, controller, 100);
+        plugin.Process(64);
+        instance.Pump();
+    }
+    int GetNumber(int index) { return plugin.midiControllers.controllers[index].source.number; }
+};
+
+TEST_F(Modulation, AnAttachedControllerIsKept) {
+    const std::function<void()> closings[] = {[&] { Type(TwKeyReturn, 1); }, [&] { Type(TwKeyEscape, 1); },
+                                              [&] { instance.editor.Detach(); }};
+    for (const auto& close : closings) {
+        SCOPED_TRACE(&close - closings);
+        // Somebody has switched it off: the menu brings it back.
+        plugin.midiControllers.controllers[0].enabled.value = false;
+        AttachController("multiparam0");
+        Turn(74);
+        close();
+        Turn(7);
+        plugin.Send(0x90, 60, 100);
+        plugin.Process(64);
+        EXPECT_EQ(GetNumber(0), 74);
+        Turn(74);
+        EXPECT_NEAR(plugin.multiParameters[0].value.Get(), 100 / 127.0, 1e-6);
+    }
+
+    instance.editor.Attach(1); // the window comes back, too
+    AttachController("multiparam1");
+    Turn(20);
+    EXPECT_EQ(GetNumber(0), 74);
+    EXPECT_EQ(GetNumber(1), 20);
+}
+
+TEST_F(Modulation, LearnsWhatHasMoved) {
+    const TwControl& name = Get("multiparam0");
+    const std::vector<TwModulationTarget>& targets = plugin.multiParameters[0].targets;
+    Choose("multiparam0", ClearAndLearn);
+    for (const double place : {0.2, 0.4}) Press(Find<TwControl>(name, "value"), Event::LeftDown, place);
+    Press(Get("LR encoding"), Event::LeftDown);
+    Press(name, Event::LeftDown);
+    EXPECT_FALSE(targets[0].enabled) << "neither itself nor a switch that has only one value";
+
+    Choose("multiparam0", ClearAndLearn);
+    for (int i = 0; i < 2; ++i) Press(Get("LR encoding"), Event::LeftDown);
+    Press(name, Event::LeftDown);
+    ASSERT_EQ(targets.size(), 1u);
+    EXPECT_TRUE(targets[0].enabled);
+    EXPECT_EQ(targets[0].parameterName, TwString("LR encoding"));
+}
+
+TEST_F(Modulation, HostsHearOfAnotherOrder) {
+    plugin.multiParameters[0].value.Set(0.25);
+    Choose("multiparam0", BecomeTheSecond);
+    EXPECT_EQ(plugin.multiParameters[1].value.Get(), 0.25);
+    const int index = plugin.multiParameters[1].value.adapter->firstIndex;
+    EXPECT_NE(instance.heard.find(" " + std::to_string(index) + "=0.25 "), std::string::npos);
+}
+
+} // namespace
