@@ -33,8 +33,8 @@ public:
     /// That of all the maker's modules.
     TwString GetGlobalDataPath() const;
 
-    /// The text of that name: the user's own among the documentation files, or else the program's. Nothing when
-    /// there is neither.
+    /// The text of that name: the user's own among the documentation files, or else the program's. Nothing
+    /// when there is neither.
     TwString LoadDocumentation(const TwString& name) const;
     /// Where the user's own are.
     TwString GetDocumentationPath() const { return CombinePaths(GetGlobalDataPath(), documentationFolder); }
