@@ -5,6 +5,7 @@
 #include "core/string.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 
 /// What a control, a list item or a menu entry shows: a text, a picture beside it, or a document in place of
@@ -14,7 +15,8 @@
 /// documents are of types that only the windows know. They are shared, too, and so never changed.
 class TwContentData {
 public:
-    enum class Image : uint8_t { None, Bitmap, AlphaMask, StdIcon, StdBitmap };
+    enum class Image : uint8_t { None, Bitmap, AlphaMask, StdIcon, StdBitmap, Drawing };
+    static constexpr int32_t OwnColor = -1;
     enum class ImagePlace : uint8_t { Right, Left, Below, Above }; // seen from the text
 
     static TwSharedPtr<TwContentData> FromText(const TwString& text, uint8_t textFlags) {
@@ -27,15 +29,18 @@ public:
 
     bool hasText = false;
     TwString text;
-    uint8_t textFlags = 8; // those of the drawer: centred vertically
+    std::function<TwString()> makeText; // in place of `text`, whenever it is shown
+    uint8_t textFlags = 8;              // those of the drawer: centred vertically
     uint8_t textAlpha = 255;
-    int32_t textColor = 0; // a colour of the style
+    int32_t textColor = 0; // a colour of the style, or `OwnColor`
+    uint32_t ownColor = 0; // a colour of the drawer, bit by bit
     int32_t font = -1;     // a font of the style; -1: that of the control
 
     Image image = Image::None;
-    int32_t imageNumber = 0;                 // of an icon or bitmap of the style
-    std::shared_ptr<const TwObject> picture; // otherwise
-    int32_t maskColor = 1;                   // a colour of the style, for an alpha mask
+    int32_t imageNumber = 0;                                      // of an icon or bitmap of the style
+    std::shared_ptr<const TwObject> picture;                      // otherwise
+    std::function<std::shared_ptr<const TwObject>()> makePicture; // in place of `picture`, as for the text
+    int32_t maskColor = 1;                                        // a colour of the style, for an alpha mask
     uint8_t imageFlags = 0;
     uint8_t imageAlpha = 255;
     ImagePlace imagePlace = ImagePlace::Left;

@@ -10,6 +10,7 @@
 #include "gui/controls/scroller.h"
 #include "gui/core/corner_layout.h"
 #include "gui/core/grid_layout.h"
+#include "gui/core/style.h"
 #include "gui/dialogs/progress_window.h"
 #include "plugin/ui_link.h"
 #include "values/number_kinds.h"
@@ -239,6 +240,9 @@ TwTask<> BankPage::EqualizeBanks() {
                         });
                     }};
     work.maximum = TenthsPerBank * parameter_.bankCount;
-    co_await RunWithProgress(GetWindow(), std::move(work));
+    {
+        const TwCursorOverride wait(GetGui(), GetStyle().GetStdCursor(TwStdCursor::Wait));
+        co_await RunWithProgress(GetWindow(), std::move(work));
+    }
     targets_.Refresh();
 }

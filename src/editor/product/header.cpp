@@ -223,6 +223,7 @@ TwTask<> ProductHeader::SetGainNow() {
                         });
                     }};
     work.maximum = 40;
+    const TwCursorOverride wait(window_.GetGui(), window_.GetStyle().GetStdCursor(TwStdCursor::Wait));
     co_await RunWithProgress(window_, std::move(work));
 }
 

@@ -28,10 +28,8 @@ void ProductEditor::CreateContents(TwWindow& window) {
     LoadOnlinePresetExchange(plugin_.presets);
     randomizeBank = [this](TwMultiParameter& parameter, int bank) { plugin_.RandomizeBank(parameter, bank); };
     TwFrameEditor::CreateContents(window);
-    TwContent title = MarkupContent(
-        Format("<p singleline=1>{0} <normal>({1})", plugin_.name, TwString::Literal(TwProductVersion::Text)));
-    title->hasBorders = true; // none: it begins where the titles of other windows do
-    window.SetCaptionContent(std::move(title));
+    window.SetCaptionContent(MarkupContent(Format("<p singleline=1>{0} <normal>({1})", plugin_.name,
+                                                  TwString::Literal(TwProductVersion::Text))));
     auto vocoder = std::make_unique<VocoderPanel>(
         *GetParameters(), static_cast<OmbrelAudioEffectPlugin&>(*plugin_.GetEffectHost().QueryInstance()),
         *this);

@@ -1,7 +1,5 @@
 #include "editor/signal/shape_drawing.h"
 
-#include "gui/core/style.h"
-#include "gui/draw/bitmap_drawer.h"
 #include "gui/raster/shades.h"
 
 #include <algorithm>
@@ -17,17 +15,13 @@ void DrawShape(TwDrawer& drawer, int left, int base, std::span<const double> row
     }
 }
 
-std::shared_ptr<const TwBitmap> ShapePicture::Draw(std::span<const float> samples,
-                                                   const TwControl& control) const {
-    const TwStyle& style = control.GetStyle();
-    const TwVector2DT<int> scaled{style.ScaleX(size.x), style.ScaleY(size.y)};
-    const double baseRow = double(base) * scaled.y / size.y, height = double(amplitude) * scaled.y / size.y;
-    std::vector<double> rows(scaled.x);
-    for (int x = 0; x < scaled.x; ++x) rows[x] = baseRow - samples[x * samples.size() / scaled.x] * height;
-
-    const TwColor color = control.GetColor(TwStdColor::Shape);
-    auto picture = std::make_shared<TwBitmap>(scaled, false, TwColor{color.blue, color.green, color.red, 0});
-    TwDrawerToTwBitmap drawer(*picture);
-    DrawShape(drawer, 0, int(baseRow), rows, {Fade(color, 100), color, TwColorOp::Overlay});
-    return picture;
+TwContent ShapePicture::MakeContent(std::span<const float> samples) const {
+    return DrawingContent(size, [samples, *this](TwDrawer& drawer) {
+        const double scale = double(drawer.GetHeight()) / size.y;
+        std::vector<double> rows(drawer.GetWidth());
+        for (size_t x = 0; x < rows.size(); ++x)
+            rows[x] = (base - samples[x * samples.size() / rows.size()] * amplitude) * scale;
+        const TwColor color = drawer.GetStdColor(TwStdColor::Shape);
+        DrawShape(drawer, 0, int(base * scale), rows, {Fade(color, 100), color, TwColorOp::Alphablend});
+    });
 }

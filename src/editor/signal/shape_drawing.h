@@ -1,11 +1,8 @@
 #pragma once
 
-#include "gui/draw/drawer.h"
+#include "gui/core/content.h"
 
-#include <memory>
 #include <span>
-
-class TwControl;
 
 /// How a curve is drawn above the area between it and a base.
 struct ShapeLook {
@@ -16,11 +13,11 @@ struct ShapeLook {
 /// `rows` has the height of the curve in each column from `left` on, downwards.
 void DrawShape(TwDrawer& drawer, int left, int base, std::span<const double> rows, const ShapeLook& look);
 
-/// One period as a small picture in the look of that control. `base` and `amplitude` are rows; the style
-/// scales them and the size.
+/// One period as a small picture. `base` and `amplitude` are rows; the style scales them and the size.
 struct ShapePicture {
     TwVector2DT<int> size;
     int base, amplitude;
 
-    std::shared_ptr<const TwBitmap> Draw(std::span<const float> samples, const TwControl& control) const;
+    /// The samples have to outlive it.
+    TwContent MakeContent(std::span<const float> samples) const;
 };

@@ -399,8 +399,7 @@ void TwSignalGeneratorEditor::OnViewerRightClick(const TwOnClickParams&) {
     menu_->leastColumns = 2;
     constexpr ShapePicture picture{{54, 25}, 12, 12};
     for (int i = 0; i < SignalShapeCount; ++i) {
-        TwContent content =
-            PictureContent(picture.Draw({TwShapeLibrary::GetShape(i), TwShapeLibrary::ShapeLength}, *this));
+        TwContent content = picture.MakeContent({TwShapeLibrary::GetShape(i), TwShapeLibrary::ShapeLength});
         content->hasText = true;
         content->text = TwString::Literal(SignalShapeNames[i]);
         content->textFlags = TwTextMiddle | TwTextSingleLine;

@@ -107,9 +107,9 @@ void TwStepSequencerEditor::AddShapeButtons() {
     constexpr ShapePicture picture{{32, 32}, 31, 31};
     std::vector<TwButton*> buttons;
     for (int i = 0; i < StepShapeCount; ++i) {
-        auto* const button = new TwButton(
-            types, TwString::Literal("Type") + TwString::FromInt64(i),
-            PictureContent(picture.Draw({TwShapeLibrary::GetStep(i), TwShapeLibrary::StepLength}, *this)));
+        auto* const button =
+            new TwButton(types, TwString::Literal("Type") + TwString::FromInt64(i),
+                         picture.MakeContent({TwShapeLibrary::GetStep(i), TwShapeLibrary::StepLength}));
         i == 0 ? top->AppendControl(button) : grid->AppendControl(button);
         buttons.push_back(button);
     }

@@ -38,12 +38,12 @@ void TwButton::SetSwitchedContent(TwContent content) {
 
 // Switching.
 
-bool TwButton::IsSwitched() const { return groupValue_ ? *groupValue_ == ownGroupValue_ : switched_.Get(); }
+bool TwButton::IsSwitched() const { return group_ ? *group_ == groupValue : switched_.Get(); }
 
 void TwButton::SetSwitched(bool on) {
-    if (groupValue_) {
+    if (group_) {
         if (IsSwitched() && !unswitchable) return;
-        *groupValue_ = IsSwitched() ? -1 : ownGroupValue_;
+        *group_ = IsSwitched() ? noneValue : *groupValue;
         for (TwButton* member = nextInGroup_; member != this; member = member->nextInGroup_)
             member->Invalidate();
     } else if (on == switched_.Get()) {
@@ -62,8 +62,8 @@ void TwButton::MakeGroup(const std::vector<TwButton*>& buttons, int* value) {
     for (size_t i = 0; i < buttons.size(); ++i) {
         TwButton& button = *buttons[i];
         button.switchable = true;
-        button.groupValue_ = value;
-        button.ownGroupValue_ = static_cast<int>(i);
+        button.group_ = value;
+        if (!button.groupValue) button.groupValue = static_cast<int>(i);
         button.nextInGroup_ = buttons[(i + 1) % buttons.size()];
         button.Invalidate();
     }
@@ -78,7 +78,7 @@ void TwButton::SetEmphasized() {
 
 void TwButton::Click(TwVector2DT<int> point) {
     if (switchable) {
-        SetSwitched(!IsSwitched());
+        if (!staysOn || !IsSwitched()) SetSwitched(!IsSwitched());
         PostNotify();
     }
     OnClick.Post(&GetGui().events, {{nullptr, this}, point.x, point.y});
@@ -135,6 +135,7 @@ uint8_t TwButton::GetDrawState() const {
 
 void TwButton::DrawBackground(TwDrawer& drawer) {
     if (GetControlType() != TwControlType::NoBackground) return TwControlContent::DrawBackground(drawer);
+    DrawFocus(drawer);
     if (!hasOverlay) return;
     const uint8_t state = drawer.GetDrawState();
     TwColor color = drawer.GetStdColor(overlayColor);
@@ -163,7 +164,7 @@ void TwButton::RestoreState(const TwXMLItem& state) {
     TwControlContent::RestoreState(state);
     if (!switchable || !state.FindAttribute("switched")) return;
     const bool on = state.GetAttribute("switched").ToInt64() != 0;
-    if (on != IsSwitched() && (on || !groupValue_)) SetSwitched(on);
+    if (on != IsSwitched() && (on || !group_)) SetSwitched(on);
 }
 
 // A button that explains itself.

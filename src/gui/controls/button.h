@@ -4,6 +4,9 @@
 #include "gui/core/window.h"
 #include "values/linked_value.h"
 
+#include <functional>
+#include <optional>
+
 /// A push button. It can also be a switch, or one of a group of which one is on, and it can end its window.
 class TwButton : public TwControlContent {
 public:
@@ -18,7 +21,8 @@ public:
     void SetSwitchedLink(const TwLinkedValue<bool>& link);
     /// Shown while it is on.
     void SetSwitchedContent(TwContent content);
-    /// The buttons become a group. `value` holds the place of the one that is on, or -1.
+    /// The buttons become a group. `value` holds the `groupValue` of the one that is on, or what the last one
+    /// left there when it went off.
     static void MakeGroup(const std::vector<TwButton*>& buttons, int* value);
     /// Prominent, and pressed by Enter wherever the focus is.
     void SetEmphasized();
@@ -32,7 +36,11 @@ public:
 
     TwModalValue modalValue = TwModalValue::None; // what its window ends with after a click
     bool switchable = false;
-    bool unswitchable = false;
+    bool staysOn = false; // no click switches it off
+    // Of a group.
+    bool unswitchable = false;     // a click on the one that is on switches it off
+    std::optional<int> groupValue; // its place in the group unless there is one
+    int noneValue = -1;            // what it leaves when it goes off
     // A button without background fills itself while the mouse is on it.
     TwStdColor overlayColor = TwStdColor::Shape;
     bool hasIdleOverlay = false;
@@ -63,8 +71,7 @@ private:
 
     TwContent switchedContent_;
     TwLinkedValue<bool> switched_{false};
-    int* groupValue_ = nullptr;
-    int ownGroupValue_ = 0;
+    int* group_ = nullptr;
     TwButton* nextInGroup_ = this; // a ring
 };
 

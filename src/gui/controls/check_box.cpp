@@ -6,8 +6,8 @@
 
 TwCheckBox::TwCheckBox(TwControl* parent, const TwString& name, TwContent content,
                        const TwLinkedValue<int32_t>& state)
-    : TwControlContent(parent, name, std::move(content)), state_(state), defaultState_(GetState()) {
-    state_.Set(defaultState_);
+    : TwControlContent(parent, name, std::move(content)), state_(state) {
+    state_.Set(defaultState = GetState());
     hoverLook = true;
     layoutRatio.y = 0;
     SetControlType(TwControlType::CheckBox);
@@ -51,7 +51,10 @@ void TwCheckBox::AdjustControlRects(TwRect& content, TwRect& client) {
 }
 
 void TwCheckBox::DrawBackground(TwDrawer& drawer) {
-    GetStyle().DrawCheckBox(*this, drawer, GetState(), group_ != nullptr);
+    if (marked) TwControlContent::DrawBackground(drawer);
+    const TwBitmap* const picture = pictures[GetState()].get();
+    GetStyle().DrawCheckBox(*this, drawer, GetState(), group_ != nullptr, picture);
+    if (picture) DrawFocus(drawer);
 }
 
 bool TwCheckBox::OnSystemEvent(const TwSystemEvent& event) {
@@ -72,8 +75,7 @@ bool TwCheckBox::SaveState(TwXMLItem& state) {
 void TwCheckBox::RestoreState(const TwXMLItem& state) {
     TwControlContent::RestoreState(state);
     const TwAttribute* const check = state.FindAttribute("check");
-    state_.Set(check ? static_cast<int32_t>(std::clamp<int64_t>(check->value.ToInt64(), Off, Grayed))
-                     : defaultState_);
+    state_.Set(int32_t(std::clamp<int64_t>(check ? check->value.ToInt64() : defaultState, Off, Grayed)));
 }
 
 // Groups.

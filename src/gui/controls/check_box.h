@@ -22,6 +22,8 @@ public:
     void Toggle();
 
     bool isThreeState = false;
+    int defaultState; // where a saved one is missing; at first the one that it was made with
+    std::shared_ptr<const TwBitmap> pictures[Grayed + 1]; // in place of the style's marks
 
 protected:
     TwVector2DT<int> GetContentMinimalSize() override;
@@ -37,7 +39,6 @@ private:
     int GetBoxWidth() const;
 
     TwLinkedValue<int32_t> state_;
-    const int32_t defaultState_;
     TwCheckBoxGroup* group_ = nullptr;
 };
 

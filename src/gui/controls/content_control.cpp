@@ -3,6 +3,7 @@
 #include "gui/core/grid_layout.h"
 #include "gui/core/style.h"
 #include "gui/core/styled_drawer.h"
+#include "gui/raster/shades.h"
 
 void TwControlContent::SetContent(TwContent content) {
     content_ = std::move(content);
@@ -20,6 +21,13 @@ void TwControlContent::Paint(TwDrawer& drawer) {
     TwRect rect = GetContentRect();
     GetStyle().AdjustContentRect(*this, rect);
     DrawContent(*GetContent(), drawer, rect);
+}
+
+// Texts of a marked control have changed their brightness, and so does what lies below them.
+void TwControlContent::DrawBackground(TwDrawer& drawer) {
+    if (!marked) return TwControl::DrawBackground(drawer);
+    const TwColor color = Complement(drawer.GetStdColor(TwStdColor::Shape));
+    drawer.FillRectangle(GetBounds(), Fade(color, drawer.GetControlAlpha()), TwColorOp::Alphablend);
 }
 
 TwVector2DT<int> TwControlContent::GetContentMinimalSize() {

@@ -19,6 +19,7 @@ protected:
     virtual void AdjustContent(TwContent&) {}
 
     void Paint(TwDrawer& drawer) override;
+    void DrawBackground(TwDrawer& drawer) override;
     TwVector2DT<int> GetContentMinimalSize() override;
     int ComputePlasticSize(bool fromHeight, int length) override;
 

@@ -15,6 +15,7 @@ public:
 protected:
     void Paint(TwDrawer& drawer) override;
     uint8_t GetPlasticity() override { return 1; }
+    bool HasOwnHelp() const override { return true; }
 
 private:
     const double minimum_, maximum_;

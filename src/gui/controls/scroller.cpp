@@ -1,7 +1,6 @@
 #include "gui/controls/scroller.h"
 
 #include "gui/controls/content_control.h"
-#include "gui/core/corner_layout.h"
 #include "gui/core/style.h"
 #include "gui/core/styled_drawer.h"
 #include "gui/core/window.h"
@@ -9,19 +8,19 @@
 #include <cmath>
 
 TwScroller::TwScroller(TwControl* parent, const TwString& name, Bars bars, TwControlType type)
-    : TwControl(parent, name) {
+    : TwControl(parent, name), corners_(new TwLayoutCorner(this)) {
     tabStop = false;
     passive = true;
     sizeToChildren = false;
+    helpProvider = true;
     SetControlType(type);
-    auto* const corners = new TwLayoutCorner(this);
     constexpr int StepPixels = 16;
     horizontal_ = new TwScrollBar(this, "hscrollbar", false, StepPixels);
     vertical_ = new TwScrollBar(this, "vscrollbar", true, StepPixels);
     horizontal_->SetVisible(bars & Horizontal);
     vertical_->SetVisible(bars & Vertical);
-    corners->AppendControl(horizontal_, TwLayoutCorner::Bottom);
-    corners->AppendControl(vertical_, TwLayoutCorner::Right);
+    corners_->AppendControl(horizontal_, TwLayoutCorner::Bottom);
+    corners_->AppendControl(vertical_, TwLayoutCorner::Right);
     horizontal_->OnNotify.Connect<&TwScroller::OnScrolled>(this);
     vertical_->OnNotify.Connect<&TwScroller::OnScrolled>(this);
     container_ = new TwContainer(this, "container");
@@ -60,6 +59,9 @@ void TwScroller::Fit(const TwOnNotifyParams&) {
 }
 
 void TwScroller::OnResized() {
+    const TwStyle& style = GetStyle();
+    corners_->layoutSpace =
+        style.GetMetric(TwStyleMetric::ScrollerLayoutSpace) - style.GetMetric(TwStyleMetric::LayoutSpace);
     TwControl::OnResized();
     const TwRect& client = GetClientRect();
     TwVector2DT<int> size{client.right - client.left + 1, client.bottom - client.top + 1};
@@ -78,11 +80,23 @@ void TwScroller::OnResized() {
     SetChildSize(*container_, size);
 }
 
+void TwScroller::Reveal(const TwControl& control) {
+    const TwVector2DT<int> at = control.GetWindowOrigin(), origin = container_->GetWindowOrigin();
+    const auto scroll = [](TwScrollBar& bar, int first, int length) {
+        const int page = bar.GetRange().page, last = first + length - page;
+        if (bar.IsVisible() && bar.IsEnabled())
+            bar.SetPosition(std::min(std::max(bar.GetPosition(), last), first), true);
+    };
+    scroll(*horizontal_, at.x - origin.x, control.GetSize().x);
+    scroll(*vertical_, at.y - origin.y, control.GetSize().y);
+}
+
 TwVector2DT<int> TwScroller::GetContentMinimalSize() {
     if (horizontal_->IsVisible())
         return {0, vertical_->IsVisible() ? leastHeight_ : container_->minimalSize.y};
     if (!vertical_->IsVisible()) return container_->minimalSize;
-    return {container_->minimalSize.x + GetStyle().GetMetric(TwStyleMetric::LayoutSpace), leastHeight_};
+    return {container_->minimalSize.x + GetStyle().GetMetric(TwStyleMetric::ScrollerLayoutSpace),
+            leastHeight_};
 }
 
 bool TwScroller::OnSystemEvent(const TwSystemEvent& event) {

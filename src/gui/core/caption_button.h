@@ -23,6 +23,7 @@ public:
     TwVector2DT<int> minimalClientSize;
     TwLinkedValue<bool> state{false};
     bool switchable = false;
+    bool staysOn = false; // no click switches it off
     bool visible = true;
     bool enabled = true;
     bool separated = false; // from the next button

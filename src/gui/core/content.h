@@ -13,10 +13,15 @@ TwContent CenteredTextContent(const TwString& text);
 TwContent IconContent(TwStdIcon icon);
 TwContent BitmapContent(TwStdBitmap bitmap);
 TwContent PictureContent(std::shared_ptr<const TwBitmap> picture);
+/// `draw` fills the drawer that it gets, which has that size, scaled by the style.
+TwContent DrawingContent(TwVector2DT<int> size, std::function<void(TwDrawer&)> draw);
 TwContent TextAndIconContent(const TwString& text, TwStdIcon icon,
                              TwContentData::ImagePlace place = TwContentData::ImagePlace::Left);
 /// Rich text from its markup.
 TwContent MarkupContent(const TwString& markup);
+
+/// In place of a colour of the style.
+void SetTextColor(TwContentData& content, TwColor color);
 
 /// Whether it shows nothing at all.
 bool IsBlank(const TwContentData& content);

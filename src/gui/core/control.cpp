@@ -54,14 +54,15 @@ void TwControl::SetPartner(TwControl* partner) {
 
 void TwControl::SetVisible(bool visible) {
     if (visible == visible_) return;
+    const TwControlWatch watch(*this);
     const bool wasShowing = IsShowing();
     const bool hadFocus = ContainsFocus();
     visible_ = visible;
     if (wasShowing) SendHidden();
-    if (partner_) partner_->SetVisible(visible);
-    if (!window_->paintingEnabled_) return;
+    if (watch && partner_) partner_->SetVisible(visible);
+    if (!watch || !window_->paintingEnabled_) return;
     if (!visible && hadFocus) FocusNext();
-    if (!parent_) return;
+    if (!watch || !parent_) return;
     if (placedByLayout_)
         parent_->Relayout();
     else {
@@ -82,19 +83,20 @@ void TwControl::SendHidden() {
 
 void TwControl::SetEnabled(bool enabled) {
     if (enabled == enabled_) return;
+    const TwControlWatch watch(*this);
     const bool hadFocus = ContainsFocus();
     enabled_ = enabled;
     Invalidate();
     if (partner_) partner_->SetEnabled(enabled);
-    if (!enabled && hadFocus) FocusNext();
+    if (watch && !enabled && hadFocus) FocusNext();
 }
 
 void TwControl::SetCollapsed(bool collapsed) {
     if (collapsed == collapsed_) return;
+    const TwControlWatch watch(*this);
     collapsed_ = collapsed;
     OnCollapsedChanged();
-    if (!window_->paintingEnabled_) return;
-    const TwControlWatch watch(*this);
+    if (!watch || !window_->paintingEnabled_) return;
     TwSystemEvent event;
     event.type = TwSystemEvent::CollapsedChanged;
     HandleEvent(event);
@@ -116,6 +118,7 @@ void TwControl::SetCaption(const TwString& caption, TwCaptionType type) {
     if (caption == caption_ && type == captionType_) return;
     caption_ = caption;
     captionType_ = type;
+    if (!parent_) window_->native_.SetTitle(caption);
     Relayout();
 }
 
@@ -190,9 +193,12 @@ bool TwControl::SaveState(TwXMLItem& state) {
         state.SetIntAttribute("collapsed", collapsed_);
         saved = true;
     }
-    for (const auto& button : captionButtons_)
-        if (button->switchable) state.SetIntAttribute(button->GetName(), button->state.Get());
     if (!saveSubControlState) return saved;
+    for (const auto& button : captionButtons_) {
+        if (!button->switchable) continue;
+        state.SetIntAttribute(button->GetName(), button->state.Get());
+        saved = true;
+    }
     for (TwControl* child : children_) {
         if (!child->enableSaveState) continue;
         const TwString name = GetStateName(*child);

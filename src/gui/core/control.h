@@ -9,6 +9,7 @@
 #include "values/content_data.h"
 
 #include <memory>
+#include <span>
 #include <vector>
 
 class TwCaptionButton;
@@ -142,7 +143,6 @@ public:
     bool ContainsFocus() const;
     bool CanTakeFocus() const;
     void FocusNext();
-    void FocusPrevious();
     void CaptureMouse();
     void ReleaseMouseCapture();
     bool HasMouseCapture() const;
@@ -183,6 +183,7 @@ public:
     /// What is to be said about all controls of its kind, where gui/help does not know that already.
     struct HelpKind {
         const char *title, *description;
+        std::span<const char* const> usage = {}; // a line each
     };
     virtual const HelpKind* GetHelpKind() const { return nullptr; }
 
@@ -230,9 +231,10 @@ public:
     bool keepOnDelete = false;   // survives `DeleteChildren`
     bool enableSaveState = true; // its state is part of its parent's
     bool saveSubControlState = true;
-    bool marked = false;    // inverts its look
-    bool showsValue = true; // of a slider: beside its bar, if there is room
-    int valueWidth = 0;     // that much at least, where texts are long
+    bool marked = false;     // inverts its look
+    bool textShadow = false; // as strong as the style has it
+    bool showsValue = true;  // of a slider: beside its bar, if there is room
+    int valueWidth = 0;      // that much at least, where texts are long
 
     // Kept by the style.
     bool invertedContent = false;
@@ -249,6 +251,8 @@ protected:
     virtual void Paint(TwDrawer&) {}
     /// The look of its type.
     virtual void DrawBackground(TwDrawer& drawer);
+    /// For controls without such a look: a ring while they have the keyboard.
+    void DrawFocus(TwDrawer& drawer) const;
     /// True when the event was of use.
     virtual bool OnSystemEvent(const TwSystemEvent& event);
     /// Of the window, when no control used it and the control is registered there.
@@ -267,9 +271,11 @@ protected:
     static void SetChildSize(TwControl& child, TwVector2DT<int> size) { child.size_ = size; }
     /// Room for signs beside the content.
     virtual void AdjustControlRects(TwRect& /*content*/, TwRect& /*client*/) {}
+    /// Shows a control that lies in it, however deep, as far as it can.
+    virtual void Reveal(const TwControl&) {}
     /// In the control. A picture of its own goes to `image`.
     virtual TwStdCursor GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image);
-    virtual bool HasOwnHelp() const { return false; }
+    virtual bool HasOwnHelp() const { return GetHelpKind() != nullptr; }
 
 private:
     // control.cpp
@@ -295,6 +301,7 @@ private:
     bool PostKeyboardShortcut(const TwSystemEvent& event, uint8_t kind);
     void SetHoverChild(TwControl* child);
     TwControl* FindFocusable(bool forward);
+    void MoveFocus(bool forward);
 
     // control_painting.cpp
     void PaintTree(TwDrawer& window, const TwRect& area);

@@ -59,9 +59,8 @@ bool TwControl::DispatchMouse(const TwSystemEvent& event) {
     }
     if (IsUp(event.type) && !(pressedButtons_ & GetButton(event.type))) return false;
     if (HandleEvent(event) || !watch) return true;
-    // Presses end here, or the control behind would answer them. Captions let them through: the window is
-    // dragged there.
-    return IsDown(event.type) && parent_ && !independentOfParent;
+    // Presses end here, or the control behind would answer them. Where the window is dragged, they go on.
+    return IsDown(event.type) && parent_ && !independentOfParent && window_->dragByCaption;
 }
 
 /// To the control with the focus. Those around it only look for their shortcuts.
@@ -128,15 +127,13 @@ bool TwControl::OnSystemEvent(const TwSystemEvent& event) {
     const bool isDown = event.type == TwSystemEvent::KeyDown;
     switch (event.key) {
     case TwKeyTab:
-        if (isDown) event.state& TwSystemEvent::Shift ? FocusPrevious() : FocusNext();
+        if (isDown) MoveFocus(!(event.state & TwSystemEvent::Shift));
         return true;
     case TwKeyLeft:
     case TwKeyUp:
-        if (isDown) FocusPrevious();
-        return true;
     case TwKeyRight:
     case TwKeyDown:
-        if (isDown) FocusNext();
+        if (isDown) MoveFocus(event.key == TwKeyRight || event.key == TwKeyDown);
         return true;
     case TwKeyEscape:
         if (!window_->closeOnEscape) return false;
@@ -194,7 +191,14 @@ TwControl* TwControl::FindFocusable(bool forward) {
 }
 
 void TwControl::FocusNext() { FindFocusable(true)->SetFocus(); }
-void TwControl::FocusPrevious() { FindFocusable(false)->SetFocus(); }
+
+/// By the user, who wants to see where it went.
+void TwControl::MoveFocus(bool forward) {
+    TwControl& next = *FindFocusable(forward);
+    const TwControlWatch watch(next);
+    next.SetFocus();
+    for (TwControl* outer = next.parent_; watch && outer; outer = outer->parent_) outer->Reveal(next);
+}
 
 // The mouse.
 
@@ -205,7 +209,7 @@ bool TwControl::HasMouseCapture() const { return window_->capture_ == this; }
 /// Those that the mouse has left hear of it, the innermost first.
 void TwControl::SetHoverChild(TwControl* child) {
     if (child == hoverChild_) return;
-    const TwControlWatch watch(*this);
+    const TwControlWatch watch(*this), childWatch(child ? *child : *this);
     TwSystemEvent event;
     if (TwControl* const old = hoverChild_) {
         const TwControlWatch oldWatch(*old);
@@ -217,8 +221,8 @@ void TwControl::SetHoverChild(TwControl* child) {
         }
         if (!watch) return;
     }
-    hoverChild_ = child;
-    if (!child) return;
+    hoverChild_ = childWatch ? child : nullptr;
+    if (!hoverChild_) return;
     child->mouseInside_ = true;
     event.type = TwSystemEvent::MouseEnter;
     child->HandleEvent(event);

@@ -2,6 +2,8 @@
 #include "gui/core/style.h"
 #include "gui/core/styled_drawer.h"
 #include "gui/core/window.h"
+#include "gui/draw/font.h"
+#include "gui/raster/shades.h"
 
 namespace {
 
@@ -31,6 +33,12 @@ TwColor TwControl::GetColor(TwStdColor color) const {
 }
 
 void TwControl::DrawBackground(TwDrawer& drawer) { GetStyle().PaintControl(*this, drawer); }
+
+void TwControl::DrawFocus(TwDrawer& drawer) const {
+    if (!(drawer.GetDrawState() & TwDrawFocused)) return;
+    drawer.RoundRectangle(GetBounds(), drawer.ScaleY(4), Fade(drawer.GetStdColor(TwStdColor::Text), 204),
+                          TwColorOp::Alphablend);
+}
 
 /// All that can be seen in that area of the window, from behind to front. Controls are translucent, so
 /// whoever changed is painted together with what lies behind it.
@@ -64,6 +72,15 @@ TwFont* TwStyledDrawer::GetStdFont(TwStdFont font) {
 
 TwColor TwStyledDrawer::GetStdColor(TwStdColor color) {
     return style_.GetStdColor(color, &control_, drawState_);
+}
+
+void TwStyledDrawer::AlignedTextOut(TwFont* font, TwRect rect, const TwString& text, TwTextFlags flags,
+                                    TwColor color, TwColorOp op) {
+    constexpr int LeastHeight = 11; // below that, it makes letters harder to read
+    if (control_.textShadow && font->GetLineHeight() >= LeastHeight)
+        TwDrawer::AlignedTextOut(font, Move(rect, {1, 1}), text, flags,
+                                 Fade(Complement(color), style_.GetTextShadow(control_)), op);
+    TwDrawer::AlignedTextOut(font, rect, text, flags, color, op);
 }
 
 int TwStyledDrawer::GetControlAlpha() {

@@ -5,6 +5,12 @@
 
 #include <functional>
 
+/// What kind of style it is, and who made that.
+struct TwStyleInfo {
+    int majorVersion, minorVersion;
+    TwString className, description, credits;
+};
+
 /// How everything looks: pictures, fonts, colours and sizes, the frames around controls, and the painting of
 /// all that one kind of control has in common. Controls ask and paint through it and know no colour
 /// themselves.
@@ -20,6 +26,8 @@ public:
     enum class HelpRequest : uint8_t { Key, Button, RightButton };
     std::function<void(TwControl& control, HelpRequest request)> onHelp;
 
+    virtual TwStyleInfo GetStyleInfo() const = 0;
+
     virtual const TwBitmap* GetStdIcon(TwStdIcon icon) const = 0;
     virtual const TwBitmap* GetStdBitmap(TwStdBitmap bitmap) const = 0;
     virtual const TwBitmap* GetFileIcon(TwFileKind kind) const = 0;
@@ -28,7 +36,7 @@ public:
     /// Without a control, the colour as it is stored.
     virtual TwColor GetStdColor(TwStdColor color, const TwControl* control, uint8_t drawState) const = 0;
     virtual int GetMetric(TwStyleMetric metric) const = 0;
-    /// How strong the shadow under the texts of a control is.
+    /// How strong the shadow under the texts of a control is, where it has one.
     virtual uint8_t GetTextShadow(const TwControl& control) const = 0;
     virtual int ScaleX(int x) const = 0;
     virtual int ScaleY(int y) const = 0;
@@ -64,8 +72,9 @@ public:
     virtual double PositionToFraction(const TwControl& control, int x) const = 0;
     /// Of a rotator or a knob.
     virtual void DrawDial(const TwControl& control, TwDrawer& drawer, double value) = 0;
-    /// States as in `TwCheckBox::State`.
-    virtual void DrawCheckBox(const TwControl& control, TwDrawer& drawer, int state, bool radio) = 0;
+    /// States as in `TwCheckBox::State`. With a picture, that takes the place of the mark.
+    virtual void DrawCheckBox(const TwControl& control, TwDrawer& drawer, int state, bool radio,
+                              const TwBitmap* picture) = 0;
     struct ScrollBarSizes {
         int arrow = 0, minimalThumb = 0;
     };

@@ -19,6 +19,8 @@ public:
     int ScaleY(int y) override { return style_.ScaleY(y); }
     uint8_t GetDrawState() override { return drawState_; }
     void SetDrawState(uint8_t state) override { drawState_ = state; }
+    void AlignedTextOut(TwFont* font, TwRect rect, const TwString& text, TwTextFlags flags, TwColor color,
+                        TwColorOp op) override;
 
 private:
     const TwControl& control_;

@@ -71,8 +71,6 @@ public:
     TwDrawer& GetMeasuringDrawer() { return measuringDrawer_; }
 
     TwControl* GetFocusedControl() const { return focused_; }
-    /// Wins over what the controls ask for; null ends it.
-    void SetCursorOverride(const TwCursorImage* cursor) { cursorOverride_ = cursor; }
     /// What the desktop leaves for windows, on the screen where this one is.
     TwRect GetWorkArea() const;
 
@@ -100,7 +98,8 @@ public:
 
     bool resizableX = true, resizableY = true;
     bool closeOnEscape = true;
-    bool draggable = true; // by its caption
+    bool draggable = true;
+    bool dragByCaption = true; // false: wherever no control uses the press
     bool helpKeyEnabled = true;
     bool autoSaveState = true; // in a file, when the window has a name
     bool saveWindowPos = true, saveWindowSize = true;
@@ -176,7 +175,6 @@ private:
     std::vector<TwControl*> registeredControls_;
     TwControl* focused_ = nullptr;
     TwControl* capture_ = nullptr; // gets all of the mouse
-    const TwCursorImage* cursorOverride_ = nullptr;
 
     TwEvent<TwOnNotifyParams> ended_;
     std::function<void(TwModalValue)> then_;

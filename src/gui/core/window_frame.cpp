@@ -35,12 +35,14 @@ bool TwWindow::BeginFrameDrag(const TwSystemEvent& event) {
     if (native_.IsMaximized()) return false;
     const TwVector2DT<int> point{event.x, event.y};
     const uint8_t edges = HitTestFrame(point);
-    const bool isMoving = !edges && owner_ && draggable && GetStyle().IsInCaption(*this, point);
+    const bool isMoving =
+        !edges && owner_ && draggable && (!dragByCaption || GetStyle().IsInCaption(*this, point));
     if (!edges && !isMoving) return false;
     const TwVector2DT<int> corner = native_.GetPosition(), size = GetSize();
     ReleaseMouseCapture();
     frameDrag_ = {
         isMoving, edges, event.screen, {corner.x, corner.y, corner.x + size.x - 1, corner.y + size.y - 1}};
+    SetHoverChild(nullptr); // what was pressed never hears of the release
     return true;
 }
 

@@ -156,6 +156,7 @@ private:
     }
     TwTask<> ConfirmCancel() {
         progress_.SetPaused(true);
+        const TwCursorOverride none(GetGui(), nullptr); // the work waits for the user
         const bool isSure =
             co_await AskQuestion(*this, Translate("Are you sure you want to cancel the operation?"), false);
         if (isSure) progress_.Cancel();

@@ -4,7 +4,6 @@
 #include "gui/draw/text.h"
 #include "gui/raster/blits.h"
 #include "gui/raster/lines.h"
-#include "gui/raster/shades.h"
 #include "gui/raster/shapes.h"
 
 namespace {
@@ -68,12 +67,7 @@ void TwDrawerToTwBitmap::AlphaMask(TwRect dest, const TwAlphaMask& mask, TwVecto
 void TwDrawerToTwBitmap::AlignedTextOut(TwFont* font, TwRect rect, const TwString& text, TwTextFlags flags,
                                         TwColor color, TwColorOp op) {
     Framed("TwDrawerToTwBitmap::AlignedTextOut", [&] {
-        const TwTextLineIterator lines(rect, text, *font, flags);
-        if (font->GetLineHeight() > 10) {
-            const TwColor shadow = Fade(Complement(color), opacity);
-            if (shadow.alpha) DrawLines(target_, lines, {1, 1}, shadow, op);
-        }
-        if (color.alpha) DrawLines(target_, lines, {}, color, op);
+        if (color.alpha) DrawLines(target_, {rect, text, *font, flags}, color, op);
     });
 }
 

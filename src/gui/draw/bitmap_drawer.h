@@ -24,9 +24,6 @@ public:
         if (before_) target_.SetClipRect(*before_);
     }
 
-    /// Strength of the shadow under larger texts.
-    uint8_t opacity = 0;
-
     /// A surface. Stays empty when that is not possible.
     static void CreateBitmap(TwBitmap& bitmap, TwVector2DT<int> size);
 

@@ -109,13 +109,12 @@ TwTextLineIterator::Line TwTextLineIterator::MeasureSingleLine() const {
     return line;
 }
 
-void DrawLines(const TwPixels& target, TwTextLineIterator lines, TwVector2DT<int> offset, TwColor color,
-               TwColorOp op) {
+void DrawLines(const TwPixels& target, TwTextLineIterator lines, TwColor color, TwColorOp op) {
     TwFont& font = lines.GetFont();
     const TwRect visible = target.Visible();
     do {
         const TwTextLineIterator::Line& line = lines.GetLine();
-        int x = line.x + offset.x, y = line.y + offset.y;
+        int x = line.x, y = line.y;
         // Of long texts, little is in sight. Letters may reach into the next line, but hardly beyond.
         if (y - line.height > visible.bottom) return;
         if (y + 2 * line.height < visible.top) continue;

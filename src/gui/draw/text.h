@@ -51,5 +51,4 @@ private:
 };
 
 /// Draws from the current line on. The rectangle does not clip; the target does.
-void DrawLines(const TwPixels& target, TwTextLineIterator lines, TwVector2DT<int> offset, TwColor color,
-               TwColorOp op);
+void DrawLines(const TwPixels& target, TwTextLineIterator lines, TwColor color, TwColorOp op);

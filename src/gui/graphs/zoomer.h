@@ -31,6 +31,7 @@ public:
     void StepBy(int steps) { bar_->StepBy(steps); }
 
 protected:
+    bool HasOwnHelp() const override { return true; }
     bool SaveState(TwXMLItem& state) override;
     void RestoreState(const TwXMLItem& state) override;
 

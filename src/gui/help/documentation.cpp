@@ -37,22 +37,35 @@ TwString GetTitle(const TwString& help) {
 }
 
 /// Puts something in the place of each icon. False when there is none.
-bool ReplaceIcons(TwString& text, const std::function<TwString()>& replacement) {
+bool ReplaceIcons(TwString& text, const std::function<TwString(int at)>& replacement) {
     bool found = false;
     for (int from = 0; (from = text.FindNoCase("<img icon", from)) >= 0; found = true) {
         const int end = text.FindChar(u'>', from);
         text.Remove(from, end < 0 ? text.Length() - from : end + 1 - from);
-        const TwString instead = replacement();
+        const TwString instead = replacement(from);
         text.Insert(from, instead);
         from += instead.Length();
     }
     return found;
 }
 
+/// Whether a sentence begins there, whatever tags stand before it.
+bool BeginsSentence(const TwString& text, int at) {
+    for (--at; at >= 0; --at) {
+        if (text[at] == u'>') {
+            while (at > 0 && text[at] != u'<') --at;
+            if (text.Mid(at, 3) == TwString("<br")) return true; // a new line
+        } else if (text[at] > u' ') {
+            return text[at] == u'.' || text[at] == u'!' || text[at] == u'?';
+        }
+    }
+    return true;
+}
+
 /// Without icons: they become words.
 TwString MakeInfo(const TwString& help) {
     TwString text = ConvertHelpTextToHtml(help);
-    ReplaceIcons(text, [] { return TwString("the"); });
+    ReplaceIcons(text, [&](int at) { return TwString::Literal(BeginsSentence(text, at) ? "The" : "the"); });
     const TwString reference = "<span class=\"reference\">";
     text.ReplaceNoCase("the " + reference + "the ", "the " + reference); // an article stood there already
     return text;
@@ -141,7 +154,7 @@ void Document::WriteControl(TwControl& control) {
     if (title.IsEmpty() && isWindow) title = control.GetName();
     if (!(page.info.IsEmpty() && (title.IsEmpty() || !isLarge))) {
         const TwString info = MakeInfo(page.info);
-        const bool hasIcon = ReplaceIcons(title, [&] { return GetImage(control); });
+        const bool hasIcon = ReplaceIcons(title, [&](int) { return GetImage(control); });
         const TwVector2DT<int> size = control.GetSize();
         TwString text = "\n\n";
         if ((isLarge || control.helpProvider) && std::max(size.x, size.y) >= 8)
@@ -183,7 +196,7 @@ void Document::WriteCaptionButton(const TwControl& control, const TwCaptionButto
     const TwControl* const shown = control.GetStyle().GetCaptionButtonControl(button);
     if (title.IsEmpty() || !shown) return;
     const TwString info = MakeInfo(button.helpText);
-    const bool hasIcon = ReplaceIcons(title, [&] { return GetImage(*shown); });
+    const bool hasIcon = ReplaceIcons(title, [&](int) { return GetImage(*shown); });
     file_.WriteString(
         (hasIcon ? "\n<h3>" + title + "</h3>\n" : "\n\n<h3>" + GetImage(*shown) + "\n" + title + "</h3>") +
         "\n<p>\n" + info + "\n</p>");
@@ -222,6 +235,7 @@ void Document::WriteKinds() {
 void GenerateDocumentation(TwControl& control, const TwString& path,
                            const std::vector<std::function<TwWindow*()>>& others) {
     const bool isEditor = !control.GetParent() && !control.GetWindow().GetOwner();
+    const TwCursorOverride wait(control.GetGui(), control.GetStyle().GetStdCursor(TwStdCursor::Wait));
     Document document(path, !others.empty());
     document.WriteLine("<!DOCTYPE HTML PUBLIC \"-//W3C//DTD HTML 4.01 Transitional//EN\">");
     document.WriteLine(

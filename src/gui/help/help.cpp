@@ -45,6 +45,7 @@ void ShowInBrowser(TwControl& control) {
 /// Numbered; the last one is replaced when there are a hundred.
 void SaveScreenshot(TwWindow& window) {
     try {
+        const TwCursorOverride wait(window.GetGui(), window.GetStyle().GetStdCursor(TwStdCursor::Wait));
         const TwString folder =
             TwString::FromUtf8(platform::specialFolder(platform::SpecialFolder::pictures));
         TwFile::CreatePath(folder);
@@ -86,13 +87,12 @@ TwString MakeHelpText(TwControl*& control) {
     TwString text;
     if (!page.info.IsEmpty()) text = ParagraphStart + page.info + ParagraphEnd;
     if (!parts.IsEmpty())
-        text +=
-            parts + "<p/><p><i><cgreen>" +
-            Translate(
-                "Move mouse cursor on a control and press F1 to get detailed info about it. If the F1 key "
-                "is captured by another application, try using Ctrl+F1, Shift+F1 or another "
-                "combination.") +
-            "</cgreen></i></p>";
+        text += parts + "<p/><p><i><cgreen>" +
+                Translate(
+                    "Move the mouse cursor over a control and press F1 to get detailed information about it. "
+                    "If another application captures the F1 key, try Ctrl+F1, Shift+F1 or another "
+                    "combination.") +
+                "</cgreen></i></p>";
     if (!page.description.IsEmpty() || !page.lines.empty()) {
         if (!text.IsEmpty()) text = HeadingStart + Translate("Control meaning") + HeadingEnd + text;
         text += HeadingStart + Translate("General control usage") + HeadingEnd + "<tr><td>";

@@ -45,69 +45,73 @@ bool CanZoom(const TwControl& control) {
 bool CanZoomBothWays(const TwControl& control) {
     return Check<TwGraphEditor>(control, [](auto& editor) { return editor.canZoomX && editor.canZoomY; });
 }
+bool ScrollsTabs(const TwControl& control) {
+    return Check<TwTabSet>(control, [](auto& tabs) { return !tabs.FitsAll(); });
+}
 bool IsNoValueButton(const TwControl& control) { return !Is<TwValueButton>(control); }
 
 constexpr Line EditLines[] = {
-    {"<control>Shift+arrows/home/end</control> modifies selection."},
-    {"<control>Ctrl+C</control> copies selected text to clipboard."},
-    {"<control>Ctrl+V</control> pastes text from clipboard replacing selected text or inserting it into "
-     "current cursor position."},
+    {"<control>Shift + arrows, Home or End</control> modifies the selection."},
+    {"<control>Ctrl+C</control> copies the selected text to the clipboard."},
+    {"<control>Ctrl+V</control> pastes text from the clipboard, replacing the selected text or inserting it "
+     "at the cursor."},
     {"<control>Ctrl+A</control> selects the whole text."},
-    {"<control>Ctrl+Tab</control> inserts a tabulator character. This combination is provided because tab "
-     "key alone moves keyboard focus to the next control."},
+    {"<control>Ctrl+Tab</control> inserts a tabulator character. The Tab key alone moves the keyboard focus "
+     "to the next control."},
     {"<control>Up, Down or Space key</control> or a click on the button shows the menu.", Is<TwComboEdit>},
 };
 
 constexpr Line SwitcherLines[] = {
-    {"<control>Left mouse button</control> shows a menu with list of all possible values. This function "
-     "might be unavailable in certain cases when the number of possible values is too high."},
-    {"<control>Up</control> and <control>down</control> arrow keys, <control>buttons</control> in the "
-     "control and <control>mouse-wheel</control> increase or decrease the value."},
+    {"<control>Left mouse button</control> shows a menu with a list of all possible values, unless there are "
+     "too many of them."},
+    {"<control>Up</control> and <control>Down</control> arrow keys, the <control>buttons</control> in the "
+     "control and the <control>mouse wheel</control> increase or decrease the value."},
 };
 
 constexpr Line IntervalLines[] = {
-    {"<control>Click/drag using left mouse button</control> to change the bottom limit."},
+    {"<control>Click or drag using the left mouse button</control> to change the bottom limit."},
     {"<control>Shift + left mouse button</control> lets you edit the bottom value as text."},
-    {"<control>Click/drag using right mouse button</control> to change the top limit."},
+    {"<control>Click or drag using the right mouse button</control> to change the top limit."},
     {"<control>Shift + right mouse button</control> lets you edit the top value as text."},
-    {"<control>Mouse wheel</control>, <control>arrow keys</control> and vertical drag using <control>middle "
-     "mouse button</control> or using <control>left mouse button while holding Ctrl</control> modifies the "
-     "bottom limit more accurately."},
-    {"<control>Esc or Backspace keys</control> restore the original value when hit during dragging."},
-    {"<control>Home key</control> configures minimal possible value, conversely <control>End key</control> "
-     "setups maximal one to the bottom limit. Hold <control>Alt key</control> to apply remarked tasks to "
-     "the top limit."},
+    {"<control>Mouse wheel</control>, <control>arrow keys</control> and a vertical drag using the "
+     "<control>middle mouse button</control>, or using the <control>left mouse button while holding "
+     "Ctrl</control>, modify the bottom limit more accurately."},
+    {"<control>Esc or Backspace key</control> restores the original value when hit while dragging."},
+    {"<control>Home key</control> sets the bottom limit to the minimal possible value, <control>End "
+     "key</control> to the maximal one. Hold <control>Alt</control> to do the same with the top limit."},
 };
 
 constexpr Line ValueLines[] = {
-    {"<control>Click/drag using left mouse button</control> to change the value."},
-    {"<control>Right mouse button</control> selects default value."},
-    {"<control>Mouse wheel</control>, <control>arrow keys</control> and vertical drag using <control>middle "
-     "mouse button</control> or using <control>left mouse button while holding Ctrl</control> modifies the "
-     "value more accurately."},
-    {"<control>Home key</control> configures minimal possible value, conversely <control>end key</control> "
-     "setups a maximal one."},
-    {"<control>Esc or Backspace keys</control> restore the original value when hit during dragging.",
+    {"<control>Click or drag using the left mouse button</control> to change the value."},
+    {"<control>Right mouse button</control> selects the default value."},
+    {"<control>Mouse wheel</control>, <control>arrow keys</control> and a vertical drag using the "
+     "<control>middle mouse button</control>, or using the <control>left mouse button while holding "
+     "Ctrl</control>, modify the value more accurately."},
+    {"<control>Home key</control> sets the minimal possible value, <control>End key</control> the maximal "
+     "one."},
+    {"<control>Esc or Backspace key</control> restores the original value when hit while dragging.",
      IsNoValueButton},
     {"<control>Shift + left mouse button</control> lets you edit the value as text.", IsNoValueButton},
-    {"<control>Shift + left mouse button</control> or <control>double-click using left mouse "
+    {"<control>Shift + left mouse button</control> or a <control>double click using the left mouse "
      "button</control> lets you edit the value as text.",
      Is<TwValueButton>},
 };
 
 constexpr Line ZoomerLines[] = {
-    {"<control>Plus (+) button</control> zooms-in."},
-    {"<control>Minus (-) button</control> zooms-out."},
-    {"<control>Slash (/) button</control> zooms to default ratio, which typically means full zoom-out."},
+    {"<control>Plus (+) button</control> zooms in."},
+    {"<control>Minus (-) button</control> zooms out."},
+    {"<control>Slash (/) button</control> zooms to the default ratio, which typically shows everything."},
 };
 
 constexpr Line TabSetLines[] = {
     {"<control>Left mouse button</control> selects a tab."},
-    {"<control>Right mouse button</control> shows a menu containing all of the tabs. This can be useful "
-     "when there are too many of them and cannot fit in the control."},
-    {"<control>Left and right arrows</control> select neighboring tab."},
-    {"Click on one of the buttons on the border to scroll in the control and show currently invisible "
-     "tabs."},
+    {"<control>Right mouse button</control> shows a menu containing all of the tabs. This can be useful when "
+     "there are too many of them to fit in the control.",
+     ScrollsTabs},
+    {"<control>Left and right arrows</control> select the neighboring tab."},
+    {"Click on one of the buttons on the border to scroll the control and show the tabs that are currently "
+     "invisible.",
+     ScrollsTabs},
 };
 
 constexpr Line SplitterLines[] = {
@@ -116,19 +120,19 @@ constexpr Line SplitterLines[] = {
 };
 
 constexpr Line CheckGridLines[] = {
-    {"<control>Left mouse button</control> click and drag turns the items on."},
-    {"<control>Right mouse button</control> click and drag turns the items off. You can also use the "
-     "<control>left mouse button while holding ctrl key</control>."},
+    {"<control>Click or drag using the left mouse button</control> to turn the items on."},
+    {"<control>Click or drag using the right mouse button</control>, or using the <control>left mouse button "
+     "while holding Ctrl</control>, to turn the items off."},
 };
 
 constexpr Line GraphEditorLines[] = {
-    {"<control>Zoomers</control> below and on the right control zoom and position of the view.", CanZoom},
+    {"<control>Zoomers</control> below and on the right control the zoom and position of the view.", CanZoom},
     {"<control>Mouse wheel</control> zooms in or out. Alternatively you can zoom in using <control>Alt + "
      "right button double click</control> and out using <control>Alt + left button double click</control>. "
-     "You can also use keyboard <control>numbers 0 to 9</control> to quickly set zoom level.",
+     "You can also use the keyboard <control>numbers 0 to 9</control> to quickly set the zoom level.",
      CanZoomBothWays},
-    {"<control>Drag a rectangle using the left mouse button while holding Alt</control> zooms into the "
-     "selected rectangle if possible.",
+    {"<control>Drag a rectangle using the left mouse button while holding Alt</control> to zoom into it if "
+     "possible.",
      CanZoomBothWays},
     {"<control>Drag using the left mouse button while holding Alt and Ctrl</control> to scroll the view. "
      "This is not possible when zoomed all the way out.",
@@ -136,28 +140,29 @@ constexpr Line GraphEditorLines[] = {
 };
 
 constexpr Line ListLines[] = {
-    {"<control>Left mouse button</control> selects an item. If you click on a check-box, the item will be "
-     "checked/unchecked."},
-    {"<control>Left mouse button drag</control> changes the order of items by moving selected item(s).",
+    {"<control>Left mouse button</control> selects an item. If you click on a check box, the item will be "
+     "checked or unchecked."},
+    {"<control>Drag using the left mouse button</control> to move the selected items to another place.",
      HasMovableItems},
-    {"<control>Mouse-wheel</control> scrolls the view."},
-    {"<control>Arrow keys</control>, <control>page-up</control> and <control>page-down</control> move the "
+    {"<control>Mouse wheel</control> scrolls the view."},
+    {"<control>Arrow keys</control>, <control>Page Up</control> and <control>Page Down</control> move the "
      "selection."},
-    {"<control>Space</control> checks or unchecks selected item(s)."},
-    {"<control>Home</control> key selects the first item, <control>End</control> selects the last one."},
-    {"<control>Click with Ctrl</control> switches items selection state.", IsMultiSelect},
-    {"<control>Click with Shift</control> selects all items from the clicked one to the selected one.",
+    {"<control>Enter</control> checks or unchecks the selected items."},
+    {"<control>Home key</control> selects the first item, <control>End key</control> selects the last one."},
+    {"<control>Click with Ctrl</control> switches the selection of an item.", IsMultiSelect},
+    {"<control>Click with Shift</control> selects all items from the selected one to the clicked one.",
      IsMultiSelect},
 };
 
 constexpr Line TreeLines[] = {
-    {"<control>Left mouse button</control> selects an item. If you click on a check-box, the item will be "
-     "checked/unchecked."},
-    {"<control>Mouse-wheel</control>, <control>up</control> and <control>down</control> arrow keys, "
-     "<control>page-up</control> and <control>page-down</control> move the selection."},
-    {"<control>Enter</control> opens/closes selected item."},
-    {"<control>Space</control> checks or unchecks selected item."},
-    {"<control>Home</control> key selects the topmost item, <control>End</control> selects the last one."},
+    {"<control>Left mouse button</control> selects an item. If you click on a check box, the item will be "
+     "checked or unchecked."},
+    {"<control>Mouse wheel</control>, <control>Up</control> and <control>Down</control> arrow keys, "
+     "<control>Page Up</control> and <control>Page Down</control> move the selection."},
+    {"<control>Enter</control> opens or closes the selected item."},
+    {"<control>Space</control> checks or unchecks the selected item."},
+    {"<control>Home key</control> selects the topmost item, <control>End key</control> selects the last "
+     "one."},
 };
 
 constexpr char TrackerDescription[] =
@@ -166,7 +171,7 @@ constexpr char TrackerDescription[] =
     "same time.";
 
 constexpr Line VectorLines[] = {
-    {"<control>Click/drag using left mouse button</control> to set the vector direction."},
+    {"<control>Click or drag using the left mouse button</control> to set the direction of the vector."},
 };
 
 struct Kind {
@@ -179,21 +184,20 @@ struct Kind {
 /// The first one that fits holds, so special kinds stand before what they are made from.
 constexpr Kind Kinds[] = {
     {Is<TwProgressBar>,
-     "Progress-bar",
-     "Progressbar shows state during a time consuming operation. The operation shall finish when the "
+     "Progress bar",
+     "Progress bar shows how far a time-consuming operation has come. The operation has finished when the "
      "percentage reaches 100%.",
      {}},
     {Is<TwComboEdit>, "Combo-edit",
-     "Combo-edit control is editable like normal editor, however you can use button located on the right "
-     "side to show a menu containing predefined values ",
+     "Combo-edit is an edit control with a button on its right side, which shows a menu of predefined "
+     "values.",
      EditLines},
     {Is<TwEdit>, "Edit",
-     "Edit control provides standard way to specify any kind of text string. It can have limited length or "
-     "limited set of allowed characters. ",
+     "Edit control provides the standard way to enter any kind of text. Its length or the set of allowed "
+     "characters can be limited.",
      EditLines},
     {Is<TwSwitcher>, "Switcher",
-     "Switcher is an alternative to tracker or knob controls, but it has only a limited set of values.",
-     SwitcherLines},
+     "Switcher is an alternative to trackers and knobs for a limited set of values.", SwitcherLines},
     {IsInterval, "Interval tracker", TrackerDescription, IntervalLines},
     {Is<TwTracker>, "Tracker", TrackerDescription, ValueLines},
     {Is<TwRotator>, "Knob", "Knob is an alternative to trackers, which simulates physical knobs.",
@@ -203,28 +207,26 @@ constexpr Kind Kinds[] = {
      "the button only serves as an item to click, which shows a menu; the mouse wheel and all the rest work "
      "there, too.",
      ValueLines},
-    {Is<TwZoomer>, "Zoomer", "Zoomer provides a simple way to zoom and move in an enlargeable view. ",
+    {Is<TwZoomer>, "Zoomer", "Zoomer provides a simple way to zoom and move in an enlargeable view.",
      ZoomerLines},
     {Is<TwTabSet>, "Tab-set",
-     "Tab-set is typically used whereever there is too much to edit, but not enough space to fit. It can be "
-     "also used to switch between possible alternatives.",
+     "Tab-set is typically used wherever there is too much to edit to fit into the available space. It can "
+     "also be used to switch between possible alternatives.",
      TabSetLines},
     {Is<TwFileSelector>,
      "File selector",
-     "File selector contains a directory tree you use to move across the file system. In many cases the "
-     "range is limited to a subtree to maintain better organisation. Next to the tree you can see list of "
-     "files present in selected directory. There is a splitter between both of them you can use to change "
-     "size of both of the lists.",
+     "File selector contains a directory tree, which you use to move across the file system. In many cases "
+     "it is limited to a subtree to keep things organized. Next to the tree there is the list of files in "
+     "the selected directory. Drag the splitter between them to change the size of both.",
      {}},
-    {Is<TwSplitter>, "Splitter", "Splitter is typically used to subdivide an area between multiple editors. ",
+    {Is<TwSplitter>, "Splitter", "Splitter is typically used to divide an area between multiple editors.",
      SplitterLines},
     {Is<TwCheckGrid>, "Check grid", "Check grid controls a grid of on/off values.", CheckGridLines},
-    {Is<TwGraphEditor>, "Graph editor", "Graph editor will show and edit one or more graphs.",
-     GraphEditorLines},
+    {Is<TwGraphEditor>, "Graph editor", "Graph editor shows and edits one or more graphs.", GraphEditorLines},
     {Is<TwVector2DEditor>, "Vector editor", "Vector editor is a simple control used to specify a 2D vector.",
      VectorLines},
-    {IsMultiSelect, "Multi-selection listbox", "", ListLines},
-    {Is<TwListBox>, "Listbox", "", ListLines},
+    {IsMultiSelect, "Multi-selection list box", "", ListLines},
+    {Is<TwListBox>, "List box", "", ListLines},
     {Is<TwTreeControl>, "Tree-control", "", TreeLines},
 };
 
@@ -245,6 +247,7 @@ void TwHelpPage::Add(const TwControl& control) {
     if (const TwControl::HelpKind* const kind = control.GetHelpKind()) {
         title = Say(kind->title);
         description = Say(kind->description);
+        for (const char* line : kind->usage) lines.push_back(Say(line));
     }
     if (const auto* const editor = dynamic_cast<const TwGraphEditor*>(&control))
         for (const TwGraph* graph : editor->GetGraphs())

@@ -92,7 +92,7 @@ void TwTabSet::MeasureTabs() {
     row_.overlap = drawer.GetMetric(TwStyleMetric::TabSetOverlapSize);
     row_.widths.clear();
     for (const Tab& tab : tabs_)
-        row_.widths.push_back(tab.width ? tab.width : GetNaturalSize(*tab.content, drawer).x);
+        row_.widths.push_back(tab.width ? drawer.ScaleX(tab.width) : GetNaturalSize(*tab.content, drawer).x);
 }
 
 TwVector2DT<int> TwTabSet::GetContentMinimalSize() {

@@ -23,7 +23,7 @@ public:
         TwControl* GetPage() const { return isPageThere_ && *isPageThere_ ? page_ : nullptr; }
 
         TwContent content;
-        int width;            // 0: that of the content
+        int width;            // before the style scales it; 0: that of the content
         bool* mark = nullptr; // a switch at its right end, if it has one
 
     private:
@@ -42,6 +42,7 @@ public:
     /// A variable that the selection follows and changes.
     void SetSelectedLink(const TwLinkedValue<int32_t>& link);
     void SetFitAll(bool fitsAll);
+    bool FitsAll() const { return row_.fitsAll; }
     /// After the variable has changed: shows the page that belongs to it.
     void Actualise();
 

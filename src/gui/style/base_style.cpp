@@ -109,8 +109,8 @@ static void ReadMetrics(const TwXMLItem& root, TwVector2DT<double> scale, int* m
     using enum TwStyleMetric;
     for (int i = 0; i < int(TwStyleMetric::Count); ++i)
         ReadNumber(root, TwVocabularyOf<TwStyleMetricNames>.GetName(i), metrics[i]);
-    for (const TwStyleMetric metric : {VSplitterSize, ContentSpaceX, ContentBorderX, WindowBorderSizeX,
-                                       MaxStdIconSizeX, MaxStdBitmapSizeX})
+    for (const TwStyleMetric metric : {ScrollerLayoutSpace, VSplitterSize, ContentSpaceX, ContentBorderX,
+                                       WindowBorderSizeX, MaxStdIconSizeX, MaxStdBitmapSizeX})
         metrics[int(metric)] = int(metrics[int(metric)] * scale.x);
     for (const TwStyleMetric metric : {LayoutSpace, HSplitterSize, MaxStdIconSizeY, MaxStdBitmapSizeY,
                                        CheckBoxIconSize, ListItemCheckBoxSize, TreeItemCheckBoxSize})

@@ -12,7 +12,7 @@ public:
     explicit Panel(TwControl* parent) : TwContainer(parent, "CaptionPanel") {
         minimalSize = {};
         overlayControl = keepOnDelete = independentOfParent = true;
-        enableSaveState = sizeToChildren = inDocumentation = false;
+        enableSaveState = sizeToChildren = inDocumentation = helpProvider = false;
         useParentHelp = true;
     }
 };
@@ -134,7 +134,8 @@ void TwCaption::Update(OwnButton& own) {
     button.SetHelpText(source.helpText);
     button.SetVisible(source.visible);
     button.SetEnabled(source.enabled);
-    button.switchable = button.unswitchable = source.switchable;
+    button.switchable = source.switchable;
+    button.staysOn = source.staysOn;
     if (!source.switchable) return;
     if (own.switchedContent.Get() != source.switchedContent.Get()) {
         own.switchedContent = source.switchedContent;

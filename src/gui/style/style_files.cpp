@@ -19,6 +19,10 @@ struct IgnoringCase {
 
 } // namespace
 
+TwStyleInfo TwTexturedStyle::GetStyleInfo() const {
+    return {0, 1, "TwTexturedStyle", "Universal textured style using XML definition", "Tarnwell, 2026"};
+}
+
 // Of the user, or else of all users.
 TwString TwTexturedStyle::GetStylesFolder() {
     const TwString name("TwTexturedStyles");

@@ -92,6 +92,7 @@ static TwContent GetTitleContent(const TwCaptionTexture& texture, const TwContro
     content.Detach();
     content->font = int(texture.font);
     content->placement = TwAlignLeft;
+    content->hasBorders = true; // none, unless it has some of its own
     return content;
 }
 
@@ -220,10 +221,12 @@ void TwTexturedStyle::DrawTitle(const TwCaptionTexture& texture, const TwControl
         area->bottom += texture.textOffset;
     }
     if (texture.centerText) rect = CenterTitle(strip, rect, GetTitleWidth(texture, control, drawer));
-    if (const TwContent content = GetTitleContent(texture, control))
-        return DrawContent(*content, drawer, rect);
     TwColor color = texture.textColor;
     color.alpha = Fade(color.alpha, drawer.GetDrawState());
+    if (const TwContent content = GetTitleContent(texture, control)) {
+        SetTextColor(*content, color);
+        return DrawContent(*content, drawer, rect);
+    }
     drawer.AlignedTextOut(GetStdFont(texture.font), rect, control.GetCaption(),
                           TwTextMiddle | TwTextSingleLine, color, texture.textOp);
 }
@@ -307,14 +310,20 @@ void TwTexturedStyle::DrawDial(const TwControl& control, TwDrawer& drawer, doubl
     textures.selector.Draw(drawer, {x, y, x + knob.x - 1, y + knob.y - 1}, state);
 }
 
-void TwTexturedStyle::DrawCheckBox(const TwControl& control, TwDrawer& drawer, int state, bool radio) {
+void TwTexturedStyle::DrawCheckBox(const TwControl& control, TwDrawer& drawer, int state, bool radio,
+                                   const TwBitmap* picture) {
     const TwCheckTextures& textures = radio ? textures_.radioButton : textures_.checkBox;
     textures.image.Draw(drawer, control.GetBounds(), drawer.GetDrawState());
     // Beside several lines it is no larger than beside one.
     const int size = GetMetric(TwStyleMetric::CheckBoxIconSize), height = control.GetSize().y;
     const int top = std::max(height - size, 0) / 2;
     const TwRect place{0, top, size, std::min(top + size, height) - 1};
-    textures.marks[state == 0 || state == 2 ? state : 1].DrawAligned(drawer, place, 0, drawer.GetDrawState());
+    const TwTextureElement& mark = textures.marks[state == 0 || state == 2 ? state : 1];
+    if (picture)
+        drawer.AlignedBitBlt(place, *picture, {0, 0, picture->GetWidth() - 1, picture->GetHeight() - 1}, 0,
+                             uint8_t(drawer.GetControlAlpha()), Alphablend);
+    else
+        mark.DrawAligned(drawer, place, 0, drawer.GetDrawState());
 }
 
 TwStyle::ScrollBarSizes TwTexturedStyle::GetScrollBarSizes(const TwControl& bar) const {

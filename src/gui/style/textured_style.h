@@ -14,6 +14,7 @@ public:
     /// Sorted by name.
     static std::vector<TwString> ListStyles();
     const TwString& GetStyleName() const { return GetDefinition().name; }
+    TwStyleInfo GetStyleInfo() const override;
     /// With the style that they name, or another one where that is missing. Throws when there is none.
     void LoadSettings(const TwXMLItem& settings) override;
     void SaveSettings(TwXMLItem& settings) const override;
@@ -31,7 +32,8 @@ public:
     TwRect GetValueArea(const TwControl& control) const override;
     double PositionToFraction(const TwControl& control, int x) const override;
     void DrawDial(const TwControl& control, TwDrawer& drawer, double value) override;
-    void DrawCheckBox(const TwControl& control, TwDrawer& drawer, int state, bool radio) override;
+    void DrawCheckBox(const TwControl& control, TwDrawer& drawer, int state, bool radio,
+                      const TwBitmap* picture) override;
     ScrollBarSizes GetScrollBarSizes(const TwControl& bar) const override;
     void DrawScrollBar(const TwControl& bar, TwDrawer& drawer, int thumbFirst, int thumbLast) override;
 

@@ -7,7 +7,7 @@
 
 namespace {
 
-[[noreturn]] void ThrowNoData() { throw TwException(Translate("No data present in clipboard. ")); }
+[[noreturn]] void ThrowNoData() { throw TwException(Translate("No data present in the clipboard.")); }
 
 } // namespace
 

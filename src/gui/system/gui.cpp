@@ -131,6 +131,13 @@ void Gui::MovePointer(TwVector2DT<int> position) {
     pointer_.position = position;
 }
 
+const TwCursorImage* Gui::SetCursorOverride(const TwCursorImage* cursor) {
+    const TwCursorImage* const before = std::exchange(cursorOverride_, cursor);
+    for (GuiWindow* window : windows_) window->ShowCursor();
+    if (system_) system_->Exchange(); // what follows may take a while
+    return before;
+}
+
 TwRect Gui::GetWorkArea(std::optional<TwVector2DT<int>> point) const {
     return system_ ? system_->GetWorkArea(point) : TwRect{0, 0, 1919, 1079};
 }

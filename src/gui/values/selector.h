@@ -2,17 +2,27 @@
 
 #include "gui/core/content.h"
 #include "gui/core/control.h"
+#include "values/linked_value.h"
 #include "values/value.h"
 
-/// A strip of equal cells, one of them selected: the steps of a value.
+#include <algorithm>
+
+/// A strip of equal cells, one of them selected: the steps of a value, or contents and the place among them.
 class TwSelector : public TwControl {
 public:
-    TwSelector(TwControl* parent, const TwString& name, std::unique_ptr<TwValue> value);
+    TwSelector(TwControl* parent, const TwString& name, std::unique_ptr<TwValue> value = {});
 
-    int GetSelected() const { return selected_; }
+    /// Its steps take the place of all cells that there are. Null leaves none.
+    void SetValue(std::unique_ptr<TwValue> value);
+    void AddItem(TwContent content);
+
+    /// 0 as long as there are no cells.
+    int GetSelected() const { return std::clamp(selected_.Get(), 0, std::max(GetCount() - 1, 0)); }
+    /// Selects a cell, or binds the choice to a variable.
+    void SetSelectedLink(const TwLinkedValue<int32_t>& selected);
     /// As the user does it.
     void Select(int index);
-    /// After the value has changed.
+    /// After the value or the variable has changed.
     void Actualise();
 
     bool isVertical = false;
@@ -39,7 +49,8 @@ private:
     int HitTestItem(TwVector2DT<int> point) const;
     void SetHovered(int index);
 
-    const std::unique_ptr<TwValue> value_;
+    std::unique_ptr<TwValue> value_;
     std::vector<TwContent> items_;
-    int selected_ = 0, hovered_ = -1;
+    TwLinkedValue<int32_t> selected_{0};
+    int shown_ = 0, hovered_ = -1;
 };

@@ -56,6 +56,7 @@ protected:
     /// Home, End and the arrows.
     bool OnValueKey(const TwSystemEvent& event, bool maximum = false);
 
+    bool HasOwnHelp() const override { return true; }
     void OnResized() override;
     void Paint(TwDrawer& drawer) override;
     bool SaveState(TwXMLItem& state) override;

@@ -214,6 +214,7 @@ TwSwitcher::TwSwitcher(TwControl* parent, const TwString& name, std::unique_ptr<
         auto* const button = new TwRepeaterButton(this, TwString::Literal(buttonName), IconContent(icon));
         button->SetControlType(TwControlType::NoBackground);
         button->useParentHelp = true;
+        button->tabStop = false;
         (new TwLayoutRight(this))->AppendControl(button);
         return button;
     };

@@ -65,6 +65,8 @@ void LoadButton(TwButton& button, const TwXMLItem& element) {
     LoadContent(button, element);
     ReadFlag(element, "switchable", button.switchable);
     ReadFlag(element, "unswitchable", button.unswitchable);
+    if (element.FindAttribute("switchedvalue")) button.groupValue = GetNumber(element, "switchedvalue", 0);
+    ReadNumber(element, "unswitchedvalue", button.noneValue);
     if (element.FindAttribute("switched")) button.SetSwitched(GetNumber(element, "switched", 0) != 0);
     if (const TwAttribute* const value = element.FindAttribute("modalvalue"))
         button.modalValue = TwModalValue(ParseEnum(TwVocabularyOf<TwModalValueNames>, value->value));
@@ -73,12 +75,10 @@ void LoadButton(TwButton& button, const TwXMLItem& element) {
                                                                       : TwControlType::NoBackground);
 }
 
-TwControl* MakeCheckBox(TwControl& parent, const TwString& name, const TwXMLItem& element) {
-    return new TwCheckBox(&parent, name, TextContent({}), GetNumber(element, "default", TwCheckBox::Off));
-}
 void LoadCheckBox(TwCheckBox& box, const TwXMLItem& element) {
     LoadContent(box, element);
     ReadFlag(element, "threestate", box.isThreeState);
+    ReadNumber(element, "default", box.defaultState);
     if (element.FindAttribute("check")) box.SetStateLink(GetNumber(element, "check", 0));
 }
 
@@ -309,7 +309,7 @@ constexpr Element Elements[] = {
      LoadAs<TwStatic, LoadContent>},
     {"button", {}, MakeWithContent<TwButton>, LoadAs<TwButton, LoadButton>},
     {"repeaterbutton", {}, MakeWithContent<TwRepeaterButton>, LoadAs<TwButton, LoadButton>},
-    {"checkbox", {}, MakeCheckBox, LoadAs<TwCheckBox, LoadCheckBox>},
+    {"checkbox", {}, MakeWithContent<TwCheckBox>, LoadAs<TwCheckBox, LoadCheckBox>},
     {"comboedit", {}, Make<TwComboEdit>, LoadAs<TwComboEdit, LoadComboEdit>},
     {"edit",
      {},

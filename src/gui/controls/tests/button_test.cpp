@@ -131,6 +131,23 @@ TEST_F(Buttons, OneOfAGroupIsOn) {
     EXPECT_EQ(value, 0);
 }
 
+TEST_F(Buttons, GroupsMayHaveValuesOfTheirOwn) {
+    int value = 30;
+    for (int i = 0; i < 3; ++i) Add();
+    buttons[0]->groupValue = 30;
+    buttons[2]->groupValue = 10;
+    buttons[2]->noneValue = 99;
+    buttons[2]->unswitchable = true;
+    TwButton::MakeGroup(buttons, &value);
+    EXPECT_TRUE(buttons[0]->IsSwitched());
+    std::string values;
+    for (const int i : {1, 2, 2, 0}) {
+        Click(*buttons[i]);
+        values += std::to_string(value) + " ";
+    }
+    EXPECT_EQ(values, "1 10 99 30 ");
+}
+
 TEST_F(Buttons, RepeatFasterAndFaster) {
     TwButton& button = Add<TwRepeaterButton>();
     Mouse(button, Event::LeftDown);

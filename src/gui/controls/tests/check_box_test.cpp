@@ -3,6 +3,8 @@
 #include "gui/core/tests/test_window.h"
 #include "io/xml.h"
 
+#include <algorithm>
+
 namespace {
 
 class CheckBoxes : public TestWindow {
@@ -68,6 +70,28 @@ TEST_F(CheckBoxes, AreRestored) {
     box.Toggle();
     static_cast<TwControl&>(window).RestoreState(state);
     EXPECT_EQ(GetStates({&box, &other}), "12");
+    box.defaultState = TwCheckBox::Off;
+    static_cast<TwControl&>(window).RestoreState(state);
+    EXPECT_EQ(GetStates({&box, &other}), "02");
+}
+
+TEST_F(CheckBoxes, MayHavePicturesOfTheirOwn) {
+    TwCheckBox& box = Add("", 0);
+    box.isThreeState = true;
+    window.SetClientControl(&box);
+    constexpr TwColor Ink{10, 200, 250, 255};
+    auto picture = std::make_shared<TwBitmap>(TwVector2DT<int>{8, 8}, false);
+    std::fill_n(picture->Pixels().pixels, 64, Ink);
+    box.pictures[TwCheckBox::On] = picture;
+    std::string counts;
+    for (int i = 0; i < 3; ++i, box.Toggle()) {
+        const TwBitmap drawn = window.TakePicture();
+        const TwSourcePixels pixels = drawn;
+        counts +=
+            std::to_string(std::count(pixels.pixels, pixels.pixels + pixels.width * pixels.height, Ink)) +
+            " ";
+    }
+    EXPECT_EQ(counts, "0 64 0 ");
 }
 
 } // namespace

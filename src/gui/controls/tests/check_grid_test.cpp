@@ -50,6 +50,14 @@ TEST_F(CheckGrids, ArePainted) {
     EXPECT_EQ(GetCells(), ".##../...../...#.");
 }
 
+TEST_F(CheckGrids, LeaveOutWhatTheMouseHasPassedOutside) {
+    Mouse(TwSystemEvent::LeftDown, 0, 0, Left);
+    Mouse(TwSystemEvent::MouseMove, 0, 9, Left);
+    Mouse(TwSystemEvent::MouseMove, 4, 2, Left);
+    Mouse(TwSystemEvent::MouseMove, 3, 2, Left);
+    EXPECT_EQ(GetCells(), "#..../...../...##");
+}
+
 TEST_F(CheckGrids, KeepToTheirRules) {
     const struct {
         bool onePerRow, onePerColumn, allowsOff;

@@ -1,6 +1,7 @@
 #include "gui/controls/scroll_bar.h"
 
 #include "gui/controls/scroller.h"
+#include "gui/core/side_layout.h"
 #include "gui/core/tests/test_window.h"
 #include "io/xml.h"
 
@@ -112,6 +113,61 @@ TEST_F(ScrollBars, DamagedStatesDoNoHarm) {
     static_cast<TwControl&>(window).RestoreState(state);
     EXPECT_EQ(bar.GetPosition(), INT32_MAX);
     EXPECT_FALSE(window.TakePicture().IsEmpty());
+}
+
+TEST_F(ScrollBars, FollowTheKeyboard) {
+    TwScroller& scroller = *new TwScroller(&window, "Scroller");
+    auto* const rows = new TwLayoutVertical(scroller.GetContainer());
+    for (int i = 0; i < 20; ++i) {
+        auto* const row = new TwControl(scroller.GetContainer());
+        row->minimalClientSize = {50, 30};
+        rows->AppendControl(row);
+    }
+    window.SetClientControl(&scroller);
+    Open();
+    const auto press = [&](uint8_t state) {
+        TwSystemEvent event{TwSystemEvent::KeyDown};
+        event.key = TwKeyTab;
+        event.state = state;
+        display.Send(event);
+        gui.Pump();
+        const TwControl& focused = *window.GetFocusedControl();
+        EXPECT_EQ(focused.GetVisibleRect().bottom, focused.GetSize().y - 1);
+        EXPECT_EQ(focused.GetVisibleRect().top, 0);
+        return &focused;
+    };
+    const std::vector<TwControl*>& all = scroller.GetContainer()->GetChildren();
+    {
+        const Gui::Door door(gui);
+        all[0]->SetFocus();
+    }
+    for (int i = 1; i < 20; ++i) EXPECT_EQ(press(0), all[i]);
+    for (int i = 18; i >= 0; --i) EXPECT_EQ(press(TwSystemEvent::Shift), all[i]);
+    EXPECT_EQ(press(TwSystemEvent::Shift), all[19]);
+}
+
+TEST_F(ScrollBars, WindowsFitTheScreenAtEachSizeOfTheStyle) {
+    display.monitors = {{0, 0, 999, 599}};
+    TwScroller& scroller = *new TwScroller(&window, "Scroller", TwScroller::NoBars);
+    auto* const content = new TwPanel(scroller.GetContainer());
+    content->minimalClientSize = {200, 400};
+    scroller.GetContainer()->SetClientControl(content);
+    window.SetClientControl(&scroller);
+    gui.Connect();
+    const Gui::Door door(gui);
+    scroller.FitScreen();
+    window.OpenInside(1);
+    const TwVector2DT<int> before = window.GetSize();
+    EXPECT_LT(before.y, 600);
+    const auto change = [&](double scale) {
+        style.SetHostScale(scale);
+        gui.events.ProcessEvents();
+        return window.GetSize();
+    };
+    EXPECT_EQ(change(2).y, 600);
+    const TwVector2DT<int> after = change(1);
+    EXPECT_EQ(after.x, before.x);
+    EXPECT_EQ(after.y, before.y);
 }
 
 TEST_F(ScrollBars, MoveWhatIsLargerThanItsScroller) {

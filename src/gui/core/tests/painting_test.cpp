@@ -151,4 +151,35 @@ TEST_F(Painting, MeasuringNeedsNoPicture) {
     EXPECT_EQ(control->painted, 1);
 }
 
+TEST_F(Painting, TextsHaveShadowsWhereTheyAreWanted) {
+    struct Label : TwControl {
+        using TwControl::TwControl;
+        void Paint(TwDrawer& drawer) override {
+            drawer.AlignedTextOut(drawer.GetStdFont(font), GetBounds(), "I", TwTextCenter | TwTextMiddle,
+                                  {255, 255, 255, 255}, TwColorOp::Alphablend);
+        }
+        TwStdFont font = TwStdFont::Large3;
+    };
+    auto* const label = new Label(&window);
+    label->SetControlType(TwControlType::Static);
+    label->Resize({60, 60});
+    window.minimalClientSize = {100, 100};
+    const auto countDarkPixels = [&] {
+        const TwBitmap picture = window.TakePicture();
+        const TwVector2DT<int> corner = label->GetWindowOrigin();
+        const TwColor ground = picture.Source().Row(corner.y)[corner.x];
+        int count = 0;
+        for (int y = 0; y < 60; ++y)
+            for (int x = 0; x < 60; ++x)
+                count += picture.Source().Row(corner.y + y)[corner.x + x].red < ground.red;
+        return count;
+    };
+    EXPECT_EQ(countDarkPixels(), 0);
+    label->textShadow = true;
+    EXPECT_GT(countDarkPixels(), 10);
+    style.SetHostScale(0.5); // small letters would only be harder to read
+    label->font = TwStdFont::Small;
+    EXPECT_EQ(countDarkPixels(), 0);
+}
+
 } // namespace

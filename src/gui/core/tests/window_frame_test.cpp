@@ -1,5 +1,7 @@
+#include "gui/core/caption_button.h"
 #include "gui/core/panels.h"
 #include "gui/core/tests/test_window.h"
+#include "io/xml.h"
 #include "module/module.h"
 #include "platform/tests/test_folder.h"
 
@@ -80,6 +82,64 @@ TEST_F(WindowFrames, StayWhereTheyWereDragged) {
     EXPECT_EQ(Text(GetPlace()), moved);
     Open();
     EXPECT_EQ(Text(GetPlace()), moved);
+}
+
+TEST_F(WindowFrames, CanBeDraggedWhereverNothingElseIs) {
+    const auto drag = [&](TwVector2DT<int> from) {
+        Drag(from, {from.x + 30, from.y + 20});
+        return GetPlace().left - std::exchange(first, GetPlace()).left;
+    };
+    const TwVector2DT<int> inside{100, 120}, caption{100, 12};
+    EXPECT_EQ(drag(inside), 0);
+    dialog->dragByCaption = false;
+    EXPECT_EQ(drag(inside), 30);
+    EXPECT_EQ(drag(caption), 30);
+    auto& panel = Find<TwPanel>(*dialog, "Panel");
+    struct Button : TwControl {
+        using TwControl::TwControl;
+        bool OnSystemEvent(const Event& event) override { return event.IsMouse(); }
+    };
+    new Button(&panel);
+    panel.SetClientControl(panel.GetChildren().back());
+    dialog->Arrange();
+    EXPECT_EQ(drag(inside), 0);
+    dialog->draggable = false;
+    EXPECT_EQ(drag(caption), 0);
+}
+
+TEST_F(WindowFrames, ComeBackCollapsed) {
+    dialog->collapsable = true;
+    dialog->SetCollapsed(true);
+    const int height = dialog->GetSize().y;
+    EXPECT_LT(height, dialog->GetFullSize().y / 2);
+    dialog.reset();
+    dialog.emplace(window).collapsable = true;
+    dialog->ShowWindow();
+    gui.Pump();
+    EXPECT_EQ(GetPlace().bottom - GetPlace().top + 1, height);
+    EXPECT_EQ(dialog->GetSize().y, height);
+}
+
+TEST_F(WindowFrames, RememberSwitchesInCaptions) {
+    auto& panel = Find<TwPanel>(*dialog, "Panel");
+    auto button = std::make_unique<TwCaptionButton>("Details", TwContent::Create());
+    button->switchable = true;
+    TwCaptionButton& details = *button;
+    panel.AddCaptionButton(std::move(button));
+    TwXMLItem state;
+    TwControl& control = *dialog;
+    details.state.Set(true);
+    control.SaveState(state);
+    details.state.Set(false);
+    control.RestoreState(state);
+    EXPECT_TRUE(details.state.Get());
+
+    dialog->Maximize(); // a state that is used again tells only what holds now
+    control.SaveState(state);
+    EXPECT_TRUE(state.FindAttribute("maximized"));
+    dialog->Restore();
+    control.SaveState(state);
+    EXPECT_FALSE(state.FindAttribute("maximized"));
 }
 
 TEST_F(WindowFrames, ComeBackMaximized) {

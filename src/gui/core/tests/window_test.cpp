@@ -95,8 +95,50 @@ TEST_F(Windows, ShowAnArrowWhileTheUserWorksElsewhere) {
     };
     window.GetNative().Activate();
     EXPECT_EQ(move(), style.GetStdCursor(TwStdCursor::Link));
+    link->SetEnabled(false);
+    EXPECT_EQ(move(), style.GetStdCursor(TwStdCursor::Arrow)) << "there is nothing to click";
+    link->SetEnabled(true);
+    EXPECT_EQ(move(), style.GetStdCursor(TwStdCursor::Link));
     display.Send({TwSystemEvent::Activation});
     EXPECT_EQ(move(), style.GetStdCursor(TwStdCursor::Arrow));
+}
+
+TEST_F(Windows, ShowThatTheUserHasToWait) {
+    const TwCursorImage *const wait = style.GetStdCursor(TwStdCursor::Wait), *const arrow =
+                                                                                 style.GetStdCursor(
+                                                                                     TwStdCursor::Arrow);
+    const auto getCursors = [&] {
+        return std::pair(display.GetWindow(0).cursor, display.GetWindow(1).cursor);
+    };
+    const auto move = [&] {
+        for (const int i : {0, 1}) display.Send({TwSystemEvent::MouseMove, 150, 100}, i);
+        gui.Pump();
+    };
+    move();
+    {
+        const Gui::Door door(gui);
+        const TwCursorOverride busy(gui, wait);
+        EXPECT_EQ(getCursors(), std::pair(wait, wait)) << "at once: the work may block this thread";
+    }
+    EXPECT_EQ(getCursors(), std::pair(arrow, arrow));
+    const TwCursorOverride busy(gui, wait);
+    move();
+    EXPECT_EQ(getCursors(), std::pair(wait, wait)) << "wherever the mouse goes";
+    {
+        const TwCursorOverride question(gui, nullptr);
+        EXPECT_EQ(getCursors(), std::pair(arrow, arrow));
+    }
+    TwWindow late(window, {}, "Late");
+    {
+        const Gui::Door door(gui);
+        late.ShowWindow();
+    }
+    EXPECT_EQ(display.GetWindow(2).cursor, wait);
+}
+
+TEST_F(Windows, TellTheDesktopTheirTitle) {
+    tool.SetCaption("Other tool", TwCaptionType::Large);
+    EXPECT_EQ(GetTitle(), "Other tool");
 }
 
 } // namespace

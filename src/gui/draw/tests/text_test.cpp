@@ -125,22 +125,6 @@ TEST(Text, RowByRowComesToTheSame) {
     EXPECT_EQ(std::vector<TwColor>(rows.Pixels().pixels, rows.Pixels().pixels + 40 * 50), expected);
 }
 
-TEST(Text, Shadow) {
-    BoxFont font;
-    const auto draw = [&](double size, uint8_t opacity, TwColor color) {
-        font.SetSize(size, 0);
-        TwBitmap bitmap({30, 30}, false);
-        TwDrawerToTwBitmap drawer(bitmap);
-        drawer.opacity = opacity;
-        drawer.AlignedTextOut(&font, {0, 0, 29, 29}, "a", 0, color, TwColorOp::Copy);
-        // The box ends in the eighth column at size 20 and in the fourth at size 10.
-        return drawer.GetPixel(size > 10 ? TwVector2DT<int>{8, 10} : TwVector2DT<int>{4, 6});
-    };
-    EXPECT_EQ(draw(20, 255, {1, 2, 3, 255}), (TwColor{254, 253, 252, 255}));
-    EXPECT_EQ(draw(20, 0, {1, 2, 3, 255}), TwColor());
-    EXPECT_EQ(draw(10, 255, {1, 2, 3, 255}), TwColor());
-}
-
 TEST(Font, FittingCharacters) {
     BoxFont font;
     int width = 0;

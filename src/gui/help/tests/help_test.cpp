@@ -1,11 +1,14 @@
 #include "gui/help/help.h"
 
 #include "gui/controls/button.h"
+#include "gui/controls/progress_bar.h"
+#include "gui/controls/scroller.h"
 #include "gui/controls/splitter.h"
 #include "gui/core/side_layout.h"
 #include "gui/core/tests/test_window.h"
 #include "gui/edit/combo_edit.h"
 #include "gui/graphs/vector_editor.h"
+#include "gui/graphs/zoomer.h"
 #include "gui/help/page.h"
 #include "gui/items/list_box.h"
 #include "gui/values/value_kinds.h"
@@ -45,8 +48,8 @@ TEST_F(Help, EachKindOfControlHasItsPage) {
         {new TwKnob(&window, "", number()), "Knob", 6, "<control>Shift + left"},
         {new TwValueButton(&window, "", number()), "Value button", 5,
          "<control>Shift + left mouse button</control> or"},
-        {new TwVector2DEditor(&window, ""), "Vector editor", 1, "<control>Click/drag"},
-        {list, "Multi-selection listbox", 8, "<control>Click with Shift"},
+        {new TwVector2DEditor(&window, ""), "Vector editor", 1, "<control>Click or drag"},
+        {list, "Multi-selection list box", 8, "<control>Click with Shift"},
     };
     for (const auto& [control, title, lines, last] : cases) {
         const TwHelpPage page = GetPage(control);
@@ -67,6 +70,53 @@ TEST_F(Help, ControlsLeaveTheirHelpToWhatTheyLieIn) {
     EXPECT_EQ(page.info, TwString("edit")); // the splitter has nothing to say
     splitter->SetHelpText("splitter");
     EXPECT_EQ(GetPage(edit).info, TwString("splitter"));
+}
+
+TEST_F(Help, ControlsMayExplainTheirOwnKind) {
+    struct Pad : TwControl {
+        using TwControl::TwControl;
+        const HelpKind* GetHelpKind() const override {
+            static constexpr const char* Usage[] = {"<control>Click</control> to play.", "Drag to bend."};
+            static constexpr HelpKind Kind{"Pad", "A pad plays notes.", Usage};
+            return &Kind;
+        }
+    };
+    const TwHelpPage page = GetPage(new Pad(&window));
+    EXPECT_EQ(page.title, TwString("Pad"));
+    ASSERT_EQ(page.lines.size(), 2u);
+    EXPECT_EQ(page.lines[1], TwString("Drag to bend."));
+}
+
+TEST_F(Help, TheButtonExplainsWhatScrolls) {
+    auto* const scroller = new TwScroller(&window, "");
+    auto* const panel = new TwPanel(scroller->GetContainer());
+    for (const char* text : {"First of many.", "Second of many."})
+        (new TwButton(panel, "", TextContent("Go")))->SetHelpText(TwString::Literal(text));
+    TwControl* explained = &window;
+    const std::string text = MakeHelpText(explained).ToUtf8();
+    for (const char* part : {"First of many.", "Second of many."}) EXPECT_NE(text.find(part), text.npos);
+}
+
+TEST_F(Help, CaptionsAskWhereThereIsAnAnswer) {
+    const auto hasButton = [&](TwControl* control) {
+        control->SetControlType(TwControlType::Control);
+        control->SetShowHelp(TwWindow::HelpButton);
+        control->SetCaption("Title", TwCaptionType::Small);
+        control->Resize({200, 100});
+        window.Arrange();
+        const TwButton* const button = FindControl<TwButton>(*control, "Help");
+        const bool isThere = button && button->IsVisible();
+        delete control;
+        return isThere;
+    };
+    window.minimalClientSize = {300, 200};
+    EXPECT_FALSE(hasButton(new TwControl(&window)));
+    EXPECT_TRUE(hasButton(new TwListBox(&window, "")));
+    EXPECT_TRUE(hasButton(new TwEdit(&window, "")));
+    EXPECT_TRUE(hasButton(new TwZoomer(&window, "", true)));
+    EXPECT_TRUE(hasButton(new TwProgressBar(&window, "")));
+    EXPECT_TRUE(
+        hasButton(new TwTracker(&window, "", std::make_unique<TwValueNumber<double>>(0.0, 0.0, 1.0))));
 }
 
 TEST_F(Help, KeyAndButtonOpenIt) {

@@ -69,6 +69,23 @@ TEST_F(Caption, TitleHasRoomBesideTheButtons) {
     EXPECT_GT(Place(button).first, style.GetStdFont(TwStdFont::Bold)->GetTextWidth(panel->GetCaption()));
 }
 
+TEST_F(Caption, RichTitlesLookLikeOthers) {
+    const auto draw = [&] {
+        const TwBitmap picture = window.TakePicture();
+        const TwVector2DT<int> corner = panel->GetWindowOrigin();
+        std::vector<TwColor> pixels;
+        for (int y = 0; y < 20; ++y)
+            pixels.insert(pixels.end(), picture.Source().Row(corner.y + y) + corner.x,
+                          picture.Source().Row(corner.y + y) + corner.x + 200);
+        return pixels;
+    };
+    const std::vector<TwColor> plain = draw();
+    panel->SetCaptionContent(TextContent("Color settings"));
+    EXPECT_EQ(draw(), plain);
+    panel->SetEnabled(false);
+    EXPECT_NE(draw(), plain);
+}
+
 TEST_F(Caption, ButtonsWork) {
     TwCaptionButton& button = Add(*panel, "Bypass");
     button.switchable = true;
@@ -78,6 +95,13 @@ TEST_F(Caption, ButtonsWork) {
     EXPECT_TRUE(button.state.Get());
     Click(button);
     EXPECT_FALSE(button.state.Get());
+
+    button.staysOn = true;
+    window.Arrange();
+    for (int i = 0; i < 2; ++i) {
+        Click(button);
+        EXPECT_TRUE(button.state.Get());
+    }
 
     deletes = true;
     Click(button);

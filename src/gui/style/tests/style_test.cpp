@@ -158,7 +158,7 @@ TEST_F(Style, ColorsFollowTheControl) {
                                           {"disabledalpha", "0.5"},
                                           {"focusedalpha", "1.5"}})
             colors->SetAttribute(TwString::Literal(name), TwString::Literal(value));
-        root.GetRequiredSubItem("contentrendering")->GetRequiredSubItem("menu")->SetAttribute("invert", "1");
+        root.GetRequiredSubItem("contentrendering")->GetOrAddSubItem("menu")->SetAttribute("invert", "1");
     });
     TwWindow window(gui, style, "test");
     Sample menu(&window, TwControlType::Menu, {100, 100}), item(&menu, TwControlType::Static, {10, 10});
@@ -230,6 +230,26 @@ TEST_F(Style, SurfacesHaveTheirColors) {
     for (const auto& [type, color] : surfaces) {
         near(70, y + 16, color);
         y += 40;
+    }
+}
+
+TEST_F(Style, TheKeyboardIsSeenWhereverItIs) {
+    Load();
+    TwWindow window(gui, style, "test");
+    window.SetCaptionType(TwCaptionType::None);
+    using enum TwControlType;
+    for (const TwControlType type :
+         {TwControlType::Control, ListBox, TreeControl, Edit, Button, CaptionButton}) {
+        auto* const control = new Sample(&window, type, {60, 24});
+        const auto draw = [&](int state) {
+            control->state = uint8_t(state);
+            const TwBitmap picture = window.TakePicture();
+            const TwSourcePixels pixels = picture;
+            return std::vector<TwColor>(pixels.pixels, pixels.pixels + pixels.width * pixels.height);
+        };
+        for (const int state : {int(TwDrawEnabled), TwDrawEnabled | TwDrawPressed})
+            EXPECT_NE(draw(state), draw(state | TwDrawFocused)) << int(type) << " " << state;
+        delete control;
     }
 }
 

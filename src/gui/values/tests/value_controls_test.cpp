@@ -155,6 +155,43 @@ TEST_F(ValueControls, SwitchersHaveRoomForTheirText) {
     EXPECT_GE(room.right - room.left + 1, GetNaturalSize(*switcher.GetValue()->GetContent(), drawer).x);
 }
 
+TEST_F(ValueControls, SelectorsNeedNoValue) {
+    int32_t choice = 9;
+    auto& selector = *new TwSelector(&window, "Choice");
+    EXPECT_EQ(selector.GetSelected(), 0);
+    selector.SetSelectedLink(&choice); // before there is anything to choose from
+    for (const char* name : {"A", "B", "C"}) selector.AddItem(TextContent(TwString::Literal(name)));
+    EXPECT_EQ(selector.GetSelected(), 2);
+    EXPECT_EQ(choice, 9) << "nobody has chosen anything yet";
+    Place(selector);
+    Mouse(selector, Event::LeftDown, {Width / 2, 5}, Event::LeftButton);
+    EXPECT_EQ(choice, 1);
+    EXPECT_EQ(listener.count, 1);
+    choice = 0; // by others
+    Mouse(selector, Event::LeftDown, {Width / 2, 5}, Event::LeftButton);
+    EXPECT_EQ(choice, 1);
+
+    static constexpr const char* Names[] = {"Low", "High"};
+    int32_t level = 1;
+    {
+        const Gui::Door door(gui);
+        selector.SetSelectedLink(0);
+        selector.SetSelectedLink({});
+        selector.SetValue(std::make_unique<TwValueList>(&level, Names, 2));
+    }
+    EXPECT_EQ(selector.GetSelected(), 1);
+    Mouse(selector, Event::LeftDown, {5, 5}, Event::LeftButton);
+    EXPECT_EQ(level, 0);
+    EXPECT_EQ(choice, 0);
+    {
+        const Gui::Door door(gui);
+        selector.SetValue({});
+    }
+    Mouse(selector, Event::LeftDown, {5, 5}, Event::LeftButton);
+    Press(TwKeyRight);
+    EXPECT_EQ(level, 0);
+}
+
 TEST_F(ValueControls, SelectorsShareTheirWidth) {
     const char* const names[] = {"A", "B", "C"};
     int32_t choice = 0;

@@ -92,6 +92,25 @@ TEST_F(Loader, ColorsAndDirectionsBeginWithWhatIsDescribed) {
     EXPECT_EQ(Get<TwVector2DEditor>("back").GetValue().x, -1);
 }
 
+TEST_F(Loader, SwitchesHaveValuesOfTheirOwn) {
+    Load(R"(<window><top><button id="low" text="Low" switchedvalue="5"/>
+        <button id="high" text="High" switchedvalue="9" unswitchedvalue="7" unswitchable="1"/>
+        <checkbox id="box" text="Box" default="1"/></top></window>)");
+    int value = 9;
+    auto &low = Get<TwButton>("low"), &high = Get<TwButton>("high");
+    TwButton::MakeGroup({&low, &high}, &value);
+    EXPECT_TRUE(high.IsSwitched());
+    high.Click();
+    EXPECT_EQ(value, 7);
+    low.Click();
+    EXPECT_EQ(value, 5);
+
+    auto& box = Get<TwCheckBox>("box");
+    EXPECT_EQ(box.GetState(), TwCheckBox::Off);
+    static_cast<TwControl&>(box).RestoreState({});
+    EXPECT_EQ(box.GetState(), TwCheckBox::On);
+}
+
 TEST_F(Loader, SaysWhereADescriptionIsWrong) {
     const struct {
         const char *markup, *location, *message;
