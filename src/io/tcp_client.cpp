@@ -19,12 +19,12 @@ void ThrowIfSilent(std::ptrdiff_t result) {
     if (result == platform::Socket::timedOut) ThrowNetworkError(Translate("The server does not answer."));
 }
 
-TwString AddressToText(uint32_t address) {
+} // namespace
+
+TwString TwNetEntity::AddressToText() const {
     return Format("{0}.{1}.{2}.{3}", static_cast<int>(address & 255), static_cast<int>(address >> 8 & 255),
                   static_cast<int>(address >> 16 & 255), static_cast<int>(address >> 24));
 }
-
-} // namespace
 
 /// Repeats a step that waits for at most the given time until it has worked or failed or the time is up.
 template<class F> std::ptrdiff_t TwTCPClient::Wait(int64_t limit, const F& step) {
@@ -42,19 +42,20 @@ template<class F> std::ptrdiff_t TwTCPClient::Wait(int64_t limit, const F& step)
 void TwTCPClient::Connect(uint16_t port, const TwString& host) {
     if (end_ == 0) end_ = platform::milliseconds() + limits_.total;
     next_ = count_ = 0;
+    remote_ = {.port = port};
     if (!socket_.create()) ThrowNetworkError(Translate("Could not create TCP socket."));
-    uint32_t address = 0;
     platform::HostLookup lookup(host.ToUtf8());
-    if (Wait(limits_.connect, [&](int64_t piece) { return lookup.wait(piece, address); }) < 0)
+    if (Wait(limits_.connect, [&](int64_t piece) { return lookup.wait(piece, remote_.address); }) < 0)
         ThrowNetworkError(Format(Translate("Could not resolve network name \"{0}\"."), host));
+    if (remote_.AddressToText() != host) remote_.name = host;
     const std::ptrdiff_t result = Wait(limits_.connect, [&](int64_t piece) -> std::ptrdiff_t {
-        if (socket_.connect(address, port, piece)) return 0;
+        if (socket_.connect(remote_.address, port, piece)) return 0;
         return platform::lastError() == ETIMEDOUT ? platform::Socket::timedOut : platform::Socket::failed;
     });
     if (result < 0)
         ThrowNetworkError(
             Format(Translate("Could not connect to a TCP server (host {0}, port {1}, code {2})."),
-                   AddressToText(address), static_cast<int>(port), -1));
+                   remote_.AddressToText(), static_cast<int>(port), -1));
 }
 
 void TwTCPClient::Close() { socket_.close(); }

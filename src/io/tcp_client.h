@@ -16,6 +16,16 @@ struct TwNetworkLimits {
     std::stop_token stop = {};
 };
 
+/// One end of a connection.
+struct TwNetEntity {
+    TwString name = {};   ///< as it was asked for; empty for a number
+    uint32_t address = 0; ///< version 4, the first of its four numbers in the lowest byte; 0: none yet
+    uint16_t port = 0;
+
+    /// As "127.0.0.1".
+    TwString AddressToText() const;
+};
+
 /// A connection to a server, as a stream.
 ///
 /// `Read` waits for all bytes asked for or for the end of the connection, and gives -1 when there are no
@@ -30,6 +40,8 @@ public:
     /// The host is a name or a number like "127.0.0.1". Closes an earlier connection, whose time counts.
     void Connect(uint16_t port, const TwString& host);
     void Close();
+    /// Whom the last `Connect` has led to, or has tried to.
+    const TwNetEntity& GetRemote() const { return remote_; }
 
     void Write(const uint8_t* data, int size) override;
     int Read(uint8_t* buffer, int size) override;
@@ -43,6 +55,7 @@ private:
 
     const TwNetworkLimits limits_;
     platform::Socket socket_;
+    TwNetEntity remote_;
     int64_t end_ = 0; // of the time for everything
     uint8_t received_[4096];
     int next_ = 0, count_ = 0; // in `received_`

@@ -1,6 +1,7 @@
 #include "presets/browser.h"
 
 #include "core/exception.h"
+#include "core/formatter.h"
 #include "io/memory_stream.h"
 #include "io/save_file.h"
 #include "presets/tree.h"
@@ -16,16 +17,16 @@ struct Command {
 };
 
 constexpr Command Commands[] = {
-    {false, false, TwPresetRequest::Text, "Enter name of the new folder"},
-    {true, false, TwPresetRequest::Text, "Enter new name of the folder"},
+    {false, false, TwPresetRequest::Text, "Enter the name of the new folder"},
+    {true, false, TwPresetRequest::Text, "Enter the new name of the folder"},
     {true, false, TwPresetRequest::YesNo,
-     "Are you sure you want to delete selected folder including all presets and subfolders?"},
+     "Are you sure you want to delete the selected folder including all presets and subfolders?"},
     {false, false, TwPresetRequest::SaveFile, "Export preset directory"},
     {false, false, TwPresetRequest::OpenFile, "Import preset directory"},
     {false, true, TwPresetRequest::None, ""},
-    {false, false, TwPresetRequest::Text, "Enter name of the new preset"},
-    {false, true, TwPresetRequest::YesNo, "Are you sure you want to replace selected preset?"},
-    {false, true, TwPresetRequest::YesNo, "Are you sure you want to delete selected preset?"},
+    {false, false, TwPresetRequest::Text, "Enter the name of the new preset"},
+    {false, true, TwPresetRequest::YesNo, "Are you sure you want to replace {0}?"},
+    {false, true, TwPresetRequest::YesNo, "Are you sure you want to delete {0}?"},
 };
 
 const Command& GetCommand(TwPresetCommand command) { return Commands[static_cast<int>(command)]; }
@@ -59,9 +60,7 @@ TwPresets LoadPackedPresets(TwPresetManager& manager) {
 
 TwPresetBrowser::TwPresetBrowser(TwPresetManager& manager)
     : manager_(manager), presets_(LoadPackedPresets(manager)), folder_(presets_.get()) {
-    const TwList<TwXMLItem*> all = CollectPresets(*presets_);
-    const int index = manager.GetCurrentIndex();
-    const TwXMLItem* current = index >= 0 && index < all.Count() ? all[index] : nullptr;
+    const TwXMLItem* const current = manager.FindCurrentPreset(presets_);
     Show(presets_, current ? GetPresetFolder(*current) : *presets_, current);
 }
 
@@ -91,6 +90,7 @@ void TwPresetBrowser::SelectRow(int row) {
 bool TwPresetBrowser::Refresh() {
     const TwPresets presets = manager_.LoadPresets();
     if (presets == presets_) return false;
+    manager_.FindCurrentPreset(presets); // projects store its new index
     Show(presets, *folder_, row_ < 0 ? nullptr : rows_[row_]);
     return true;
 }
@@ -105,7 +105,11 @@ std::optional<TwPresetRequest> TwPresetBrowser::Start(TwPresetCommand command) {
     TwPresetRequest request;
     request.command = command;
     request.question = GetCommand(command).question;
-    request.text = Translate(TwString::Literal(GetCommand(command).text));
+    TwString caption;
+    const bool isNamed = row_ >= 0 && GetPresetCaption(*rows_[row_], caption);
+    request.text =
+        Format(Translate(TwString::Literal(GetCommand(command).text)),
+               isNamed ? Format(Translate("the preset \"{0}\""), caption) : Translate("the selected preset"));
     request.presets_ = presets_;
     request.folder_ = folder_;
     request.preset_ = row_ < 0 ? nullptr : rows_[row_];
@@ -160,9 +164,8 @@ TwPresetBrowser::Outcome TwPresetBrowser::Run(TwPresetRequest& request, const Tw
             request.imported_ = LoadFolderFile(answer);
             request.question = TwPresetRequest::YesNo;
             request.text =
-                Translate("This function will replace remove all presets in selected directory and "
-                          "replace them with presets loaded from the file. Are you sure you want to "
-                          "continue?");
+                Translate("This function will remove all presets in the selected directory and replace them "
+                          "with presets loaded from the file. Are you sure you want to continue?");
             return Outcome::Ask;
         }
         ChangeFolder(request, [&](TwXMLItem& folder) {
@@ -176,8 +179,7 @@ TwPresetBrowser::Outcome TwPresetBrowser::Run(TwPresetRequest& request, const Tw
     case TwPresetCommand::Load: {
         const TwPresets presets = manager_.LoadPresets();
         const TwXMLItem* preset = FindPresetAgain(*presets, *request.preset_);
-        if (preset && manager_.ApplyPreset(*preset))
-            manager_.SetCurrentIndex(CollectPresets(*presets).IndexOf(const_cast<TwXMLItem*>(preset)));
+        if (preset) manager_.LoadPreset(presets, *preset);
         break;
     }
     case TwPresetCommand::Add:

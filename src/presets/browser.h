@@ -51,6 +51,7 @@ public:
     /// Selects the manager's current preset, or the root folder.
     explicit TwPresetBrowser(TwPresetManager& manager);
 
+    const TwPresets& GetPresets() const { return presets_; }
     const TwXMLItem& GetRoot() const { return *presets_; }
     const TwXMLItem& GetFolder() const { return *folder_; }
     /// The presets of the folder that have a row, and the selected one; -1 when there are none.

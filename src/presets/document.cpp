@@ -55,6 +55,15 @@ TwPresets TwPresetDocument::Read() {
     }
 }
 
+TwString TwPresetDocument::GetDamagedFile() {
+    try {
+        const State state = Refresh().state;
+        if (state == State::Damaged || state == State::Unreadable) return GetPath();
+    } catch (const TwException&) { // the user has no folder for data
+    }
+    return {};
+}
+
 TwPresetDocument::Content TwPresetDocument::Refresh() {
     const platform::LockGuard guard(lock_);
     const TwString path = GetPath();
@@ -94,7 +103,7 @@ TwPresets TwPresetDocument::ChangeFile(const std::function<bool(TwXMLItem& root)
     const TwFileChange processes(path);
     const Content old = Refresh();
     if (old.state == State::Unreadable)
-        throw TwException(Format(Translate("File \"{0}\" could not be open. Make sure it exists."), path));
+        throw TwException(Format(Translate("File \"{0}\" could not be opened. Make sure it exists."), path));
     const auto root = std::make_shared<TwXMLItem>(*old.presets);
     if (!change(*root)) return old.presets;
     CompressPresets(*root);

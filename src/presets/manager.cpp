@@ -21,6 +21,49 @@ bool TwPresetManager::Fits(const TwXMLItem& preset) const {
     return !target.fits || target.fits(preset);
 }
 
+namespace {
+
+/// Also when others have stored something else under its name meanwhile.
+const TwXMLItem* FindAgain(const TwXMLItem& root, const TwXMLItem& preset) {
+    if (const TwXMLItem* const same = FindPresetAgain(root, preset)) return same;
+    const TwAttribute* const name = preset.FindAttribute("name");
+    const TwXMLItem* const folder = name ? FindFolderAgain(root, GetPresetFolder(preset)) : nullptr;
+    return folder ? folder->FindSubItemWithAttribute(preset.name, "name", name->value) : nullptr;
+}
+
+int FindIndex(const TwXMLItem& root, const TwXMLItem& preset) {
+    return CollectPresets(root).IndexOf(const_cast<TwXMLItem*>(&preset));
+}
+
+} // namespace
+
+void TwPresetManager::SetCurrentPreset(const TwPresets& presets, const TwXMLItem& preset) {
+    const platform::LockGuard guard(lock_);
+    current_ = {presets, &preset, FindIndex(*presets, preset)};
+    SetCurrentIndex(current_.index);
+}
+
+bool TwPresetManager::IsCurrentKnown() {
+    const platform::LockGuard guard(lock_);
+    return current_.preset && current_.index == GetCurrentIndex();
+}
+
+const TwXMLItem* TwPresetManager::FindCurrentPreset(const TwPresets& presets) {
+    const platform::LockGuard guard(lock_);
+    const int index = GetCurrentIndex();
+    if (!current_.preset || current_.index != index) { // from a project
+        const TwList<TwXMLItem*> all = CollectPresets(*presets);
+        if (index < 0 || index >= all.Count()) return nullptr;
+        current_ = {presets, all[index], index};
+    } else if (presets != current_.presets) {
+        const TwXMLItem* const found = FindAgain(*presets, *current_.preset);
+        if (!found) return nullptr;
+        current_ = {presets, found, FindIndex(*presets, *found)};
+        SetCurrentIndex(current_.index);
+    }
+    return current_.preset;
+}
+
 // --- Loading -----------------------------------------------------------------------------------------------
 
 bool TwPresetTarget::LoadOrRestore(TwXMLItem& content) const {
@@ -59,15 +102,19 @@ bool TwPresetManager::ApplyPreset(const TwXMLItem& preset) {
     return Load(content);
 }
 
+bool TwPresetManager::LoadPreset(const TwPresets& presets, const TwXMLItem& preset) {
+    if (!ApplyPreset(preset)) return false;
+    SetCurrentPreset(presets, preset);
+    return true;
+}
+
 /// Begins at `index` and goes on until a preset loads.
-bool TwPresetManager::LoadFrom(const TwList<TwXMLItem*>& presets, int index, int direction) {
-    const int count = presets.Count();
+bool TwPresetManager::LoadFrom(const TwPresets& presets, int index, int direction) {
+    const TwList<TwXMLItem*> all = CollectPresets(*presets);
+    const int count = all.Count();
     for (int i = 0; i < count; ++i) {
         try {
-            if (Fits(*presets[index]) && ApplyPreset(*presets[index])) {
-                SetCurrentIndex(index);
-                return true;
-            }
+            if (Fits(*all[index]) && LoadPreset(presets, *all[index])) return true;
         } catch (const TwException&) {
             // Nobody shall be stuck in front of a damaged one.
         }
@@ -77,11 +124,13 @@ bool TwPresetManager::LoadFrom(const TwList<TwXMLItem*>& presets, int index, int
 }
 
 bool TwPresetManager::LoadNextPreset(int step, const TwPresets& presets) {
-    const TwList<TwXMLItem*> all = CollectPresets(*presets);
-    if (all.IsEmpty()) return false;
+    const int count = CollectPresets(*presets).Count();
+    if (count == 0) return false;
+    const bool isGone = !FindCurrentPreset(presets) && IsCurrentKnown();
     int64_t index = int64_t{GetCurrentIndex()} + step;
-    if (index < 0) index = std::max<int64_t>(index + 100 * int64_t{all.Count()}, 0);
-    return LoadFrom(all, static_cast<int>(index % all.Count()), step < 0 ? -1 : 1);
+    if (isGone && step > 0) --index; // the one behind it has its place
+    if (index < 0) index = std::max<int64_t>(index + 100 * int64_t{count}, 0);
+    return LoadFrom(presets, static_cast<int>(index % count), step < 0 ? -1 : 1);
 }
 
 bool TwPresetManager::LoadRandomPreset() {
@@ -91,15 +140,13 @@ bool TwPresetManager::LoadRandomPreset() {
     for (int i = 0; i < all.Count(); ++i)
         if (Fits(*all[i])) choice.Append(i);
     if (choice.IsEmpty()) return false;
-    return LoadFrom(all, choice[static_cast<int>((SharedRandom().Next() >> 16) % choice.Count())], 1);
+    return LoadFrom(presets, choice[static_cast<int>((SharedRandom().Next() >> 16) % choice.Count())], 1);
 }
 
 bool TwPresetManager::LoadPresetAt(int index) {
     const TwPresets presets = LoadPresets();
     const TwList<TwXMLItem*> all = CollectPresets(*presets);
-    if (index < 0 || index >= all.Count() || !ApplyPreset(*all[index])) return false;
-    SetCurrentIndex(index);
-    return true;
+    return index >= 0 && index < all.Count() && LoadPreset(presets, *all[index]);
 }
 
 int TwPresetManager::GetPresetCount() { return CollectPresets(*LoadPresets()).Count(); }
@@ -147,20 +194,17 @@ bool TwPresetManager::ReplacePreset(const TwXMLItem& old) {
 
 bool TwPresetManager::ReplaceCurrentPreset() {
     const TwPresets presets = LoadPresets();
-    const TwList<TwXMLItem*> all = CollectPresets(*presets);
-    const int index = GetCurrentIndex();
-    return index >= 0 && index < all.Count() && ReplacePreset(*all[index]);
+    const TwXMLItem* const current = FindCurrentPreset(presets);
+    return current && ReplacePreset(*current);
 }
 
 /// `change` returns the preset that becomes the current one, or null when there was nothing to do.
 template<class F> bool TwPresetManager::ChangePreset(const F& change) {
-    int position = -1;
-    document->Change([&](TwXMLItem& root) {
-        TwXMLItem* preset = change(root);
-        if (preset) position = CollectPresets(root).IndexOf(preset);
+    const TwXMLItem* preset = nullptr;
+    const TwPresets presets = document->Change([&](TwXMLItem& root) {
+        preset = change(root);
         return preset != nullptr;
     });
-    if (position < 0) return false;
-    SetCurrentIndex(position);
-    return true;
+    if (preset) SetCurrentPreset(presets, *preset);
+    return preset;
 }

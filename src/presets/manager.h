@@ -63,6 +63,8 @@ public:
     /// Takes any preset element and leaves the current index alone. False when the target does not want it;
     /// throws when it is damaged.
     bool ApplyPreset(const TwXMLItem& preset);
+    /// The same with a preset of `presets`, which becomes the current one.
+    bool LoadPreset(const TwPresets& presets, const TwXMLItem& preset);
     /// Goes `step` presets on, or back when it is negative, round and round. What cannot be loaded is passed
     /// over. False when there is nothing to load.
     bool LoadNextPreset(int step) { return LoadNextPreset(step, LoadPresets()); }
@@ -93,6 +95,9 @@ public:
 
     int GetCurrentIndex() const { return currentIndex_; }
     void SetCurrentIndex(int index) { currentIndex_ = index; }
+    /// The current preset as it is in `presets`, wherever it stands now; the index follows it. Null when it
+    /// is gone, or when there was none.
+    const TwXMLItem* FindCurrentPreset(const TwPresets& presets);
     /// As "CurrentPresetIndex". Reading an item without it leaves the index as it is.
     void StoreCurrentPresetIndex(const TwStoreContext& context);
 
@@ -104,9 +109,18 @@ public:
 
 private:
     bool Load(TwXMLItem& content);
-    bool LoadFrom(const TwList<TwXMLItem*>& presets, int index, int direction);
+    bool LoadFrom(const TwPresets& presets, int index, int direction);
     std::unique_ptr<TwXMLItem> MakePreset(const TwString& newName, const TwXMLItem* old);
     template<class F> bool ChangePreset(const F& change);
+    void SetCurrentPreset(const TwPresets& presets, const TwXMLItem& preset);
+    bool IsCurrentKnown();
 
     TwRelaxed<int32_t>& currentIndex_;
+    /// What the index means, as long as nobody else has set it: presets come and go before it.
+    struct Current {
+        TwPresets presets;
+        const TwXMLItem* preset = nullptr;
+        int index = -1;
+    } current_;
+    platform::Lock lock_; // guards it
 };

@@ -154,9 +154,19 @@ const TwXMLItem* FindFolderAgain(const TwXMLItem& root, const TwXMLItem& folder)
 const TwXMLItem* FindPresetAgain(const TwXMLItem& root, const TwXMLItem& preset) {
     const TwXMLItem* folder = FindFolderAgain(root, GetPresetFolder(preset));
     if (!folder) return nullptr;
-    for (const TwXMLItem* item : folder->GetSubItems())
-        if (IsPreset(*item) && HaveSameContent(*item, preset)) return item;
-    return nullptr;
+    const auto isAlike = [&](const TwXMLItem& item) {
+        return IsPreset(item) && HaveSameContent(item, preset);
+    };
+    int before = 0;
+    for (const TwXMLItem* item = preset.GetPrevious(); item; item = item->GetPrevious())
+        before += isAlike(*item);
+    const TwXMLItem* found = nullptr;
+    for (const TwXMLItem* item : folder->GetSubItems()) {
+        if (!isAlike(*item)) continue;
+        found = item;
+        if (before-- == 0) break;
+    }
+    return found; // the last one when some of them are gone
 }
 
 TwXMLItem* FindFolderAgain(TwXMLItem& root, const TwXMLItem& folder) {

@@ -36,7 +36,8 @@ int MergePresetTrees(TwXMLItem& target, const TwXMLItem& source, int32_t batch);
 /// way to it and, where names repeat, at the same place among them. Null when it is gone.
 TwXMLItem* FindFolderAgain(TwXMLItem& root, const TwXMLItem& folder);
 const TwXMLItem* FindFolderAgain(const TwXMLItem& root, const TwXMLItem& folder);
-/// The same for a preset: the one with the same content in the same folder.
+/// The same for a preset: the one with the same content in the same folder and, where several are alike, at
+/// the same place among them.
 TwXMLItem* FindPresetAgain(TwXMLItem& root, const TwXMLItem& preset);
 const TwXMLItem* FindPresetAgain(const TwXMLItem& root, const TwXMLItem& preset);
 /// The root or the "Directory" around a preset.

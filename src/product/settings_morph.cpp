@@ -3,9 +3,13 @@
 #include "core/exception.h"
 
 #include <cmath>
+#include <optional>
+
+using Access = TwTarnwellAudioEffectPlugin::SettingsAccess;
 
 TwSettingsMorph::TwSettingsMorph(TwTarnwellAudioEffectPlugin& plugin)
-    : plugin_(plugin), own_(plugin.CopySlot(plugin.GetCurrentSlot())), values_(plugin.GetParameterCount()) {
+    : plugin_(plugin), begun_(plugin.GetArrivals()), slot_(plugin.GetCurrentSlot()),
+      own_(plugin.CopySlot(slot_)), values_(plugin.GetParameterCount()) {
     // Another plug-in tells what the settings mean, so that this one plays on.
     TwTarnwellAudioEffectPlugin reader;
     reader.Initialize();
@@ -23,7 +27,8 @@ TwSettingsMorph::TwSettingsMorph(TwTarnwellAudioEffectPlugin& plugin)
 TwSettingsMorph::~TwSettingsMorph() {
     if (!own_) return;
     try {
-        plugin_.LoadPreset(*own_, true);
+        const Access access(plugin_, Access::Reading);
+        if (plugin_.GetArrivals().loaded == begun_.loaded) plugin_.ReplaceSlot(slot_, *own_);
     } catch (...) {
         SwallowException("TwTarnwellAudioEffectPlugin::OnPresetMorph");
     }
@@ -35,6 +40,8 @@ void TwSettingsMorph::Apply(double x, double y) {
         double value;
     };
     std::vector<Change> changes;
+    std::optional<Access> access(std::in_place, plugin_, Access::Reading);
+    if (plugin_.GetArrivals() != begun_) return;
     for (int i = 0; i < static_cast<int>(values_.size()); ++i) {
         const auto& [a, b, c, d] = values_[i].corner;
         const double value = std::lerp(std::lerp(a, c, y), std::lerp(b, d, y), x);
@@ -47,6 +54,7 @@ void TwSettingsMorph::Apply(double x, double y) {
         for (const Change& change : changes) plugin_.SetParameter(change.index, change.value, true);
         plugin_.effect.info.updatePending = true;
     }
+    access.reset(); // the host may do anything now
     plugin_.ui.Refresh(TwUILink::Layout);
     for (const Change& change : changes)
         plugin_.SendAutomation(change.index, plugin_.GetParameter(change.index));

@@ -6,6 +6,9 @@
 
 /// Blends the settings of the slots "A" to "D". While it lives, `Apply` gives the plug-in what lies between
 /// them; unless `Keep` was called, the plug-in gets its own settings back at the end.
+///
+/// When a project, a preset or another slot comes meanwhile, the blend is over. What was loaded stays; after
+/// a change of slot, the one that was blended gets its own settings back.
 class TwSettingsMorph {
 public:
     explicit TwSettingsMorph(TwTarnwellAudioEffectPlugin& plugin);
@@ -21,6 +24,8 @@ private:
     static constexpr int Corners = 4;
 
     TwTarnwellAudioEffectPlugin& plugin_;
+    const TwTarnwellAudioEffectPlugin::Arrivals begun_;
+    const int slot_;
     std::unique_ptr<TwXMLItem> own_;
     struct Values {
         double corner[Corners];

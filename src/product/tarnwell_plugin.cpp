@@ -43,6 +43,7 @@ void Product::Store(const TwStoreContext& context) {
     if (!context.saving) {
         SetUpsamplingFactor(factor);
         currentSlot_ = current = std::clamp(current, 0, SlotCount - 1);
+        beforeRandomize_.reset();
     }
     for (int i = 0; i < SlotCount; ++i) {
         if (i == current) continue; // that is the live one
@@ -65,6 +66,22 @@ void Product::Store(const TwStoreContext& context) {
     }
 }
 
+void Product::StoreSettings(const TwStoreContext& context) {
+    const SettingsAccess access(*this, SettingsAccess::Reading);
+    if (!context.saving) ++arrivals_.loaded;
+    TwAudioEffectPluginToAudioPluginAdapter::StoreSettings(context);
+}
+
+Product::Arrivals Product::GetArrivals() {
+    const SettingsAccess access(*this, SettingsAccess::Reading);
+    return arrivals_;
+}
+
+int Product::GetPreviousSlot() const {
+    const int current = currentSlot_, previous = previousSlot_;
+    return previous >= 0 && previous != current ? previous : current == 1 ? 0 : 1;
+}
+
 void Product::SelectSettings(int slot) {
     slot = std::clamp(slot, 0, SlotCount - 1);
     const SettingsAccess access(*this, SettingsAccess::Reading);
@@ -74,17 +91,28 @@ void Product::SelectSettings(int slot) {
     previousSlot_ = before;
     currentSlot_ = slot;
     ui.Refresh(TwUILink::Header);
+    const Arrivals after{arrivals_.loaded, arrivals_.slots + 1};
     try {
         LoadPreset(*slots_[slot]);
     } catch (...) {
         SwallowException("OnChangePreset");
     }
+    arrivals_ = after;
 }
 
 void Product::MoveToSlot(int slot) {
     const SettingsAccess access(*this, SettingsAccess::Reading);
+    previousSlot_ = currentSlot_;
     currentSlot_ = std::clamp(slot, 0, SlotCount - 1);
     ui.Refresh(TwUILink::Header);
+}
+
+void Product::ReplaceSlot(int slot, TwXMLItem& settings) {
+    const SettingsAccess access(*this, SettingsAccess::Reading);
+    if (slot == currentSlot_)
+        LoadPreset(settings, true);
+    else
+        *slots_[slot] = settings;
 }
 
 std::unique_ptr<TwXMLItem> Product::CopySlot(int slot) {
@@ -102,11 +130,16 @@ void Product::ProcessProgramChange(int offset, double position, int channel, int
 void Product::SetChannelMode(int mode) {
     const SettingsAccess access(*this, SettingsAccess::Changing);
     channelMode = std::clamp(mode, 0, TwChannelModeCount - 1);
+    awaitsSurround = false;
     ui.Refresh(TwUILink::Header);
 }
 
 void Product::Randomize(Randomness randomness) {
-    beforeRandomize_ = SaveSettings();
+    {
+        const SettingsAccess access(*this, SettingsAccess::Reading);
+        beforeRandomize_ = SaveSettings();
+        randomizedSlot_ = currentSlot_;
+    }
     MakeRandom(randomness);
     SendAllParameters();
 }
@@ -124,7 +157,10 @@ void Product::MakeRandom(Randomness randomness) {
 }
 
 void Product::UndoRandomize() {
-    if (const std::unique_ptr<TwXMLItem> settings = std::move(beforeRandomize_)) LoadPreset(*settings, true);
+    const SettingsAccess access(*this, SettingsAccess::Reading);
+    if (!beforeRandomize_ || randomizedSlot_ != currentSlot_) return;
+    const std::unique_ptr<TwXMLItem> settings = std::move(beforeRandomize_);
+    LoadPreset(*settings, true);
 }
 
 void Product::RandomizeBank(TwMultiParameter& multiParameter, int bank) {

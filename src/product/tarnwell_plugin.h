@@ -18,14 +18,26 @@ public:
 
     /// The whole state, with all slots. Reading does not throw: what is damaged is left out.
     void Store(const TwStoreContext& context) override;
+    void StoreSettings(const TwStoreContext& context) override;
+
+    /// What others have made of the live settings so far. Who works on them for longer compares it, because
+    /// projects, presets and changes of slot come at any moment.
+    struct Arrivals {
+        uint32_t loaded = 0; // projects and presets
+        uint32_t slots = 0;  // changes of slot, which do not count as loaded
+        bool operator==(const Arrivals&) const = default;
+    };
+    Arrivals GetArrivals();
 
     /// Makes another slot live. The present one keeps the settings as they are now.
     void SelectSettings(int slot) override;
     int GetCurrentSlot() const { return currentSlot_; }
-    /// -1: none yet.
-    int GetPreviousSlot() const { return previousSlot_; }
+    /// The one to compare with: that before the last change, or "B", or "A" when "B" is live.
+    int GetPreviousSlot() const;
     /// The live settings go on in another slot and take the place of what it held.
     void MoveToSlot(int slot);
+    /// Gives a slot other settings, also the live one.
+    void ReplaceSlot(int slot, TwXMLItem& settings);
     /// What a slot holds, the live settings included.
     std::unique_ptr<TwXMLItem> CopySlot(int slot);
 
@@ -36,7 +48,8 @@ public:
     enum class Randomness { Slight, Full, FromPresets };
     /// Gives the plug-in random settings that sound different, more or less.
     void Randomize(Randomness randomness);
-    /// Brings back what was there before the last `Randomize`, once.
+    /// Brings back what was there before the last `Randomize`, once. Does nothing in another slot, or when a
+    /// project has been loaded since.
     void UndoRandomize();
     /// Fills a bank of a multiparameter with values from random settings. Nothing else changes.
     void RandomizeBank(TwMultiParameter& multiParameter, int bank);
@@ -50,9 +63,12 @@ private:
     std::unique_ptr<TwXMLItem> SaveSettings();
     void MakeRandom(Randomness randomness);
 
-    TwRelaxed<int32_t> currentSlot_ = 0, previousSlot_ = -1;
+    TwRelaxed<int32_t> currentSlot_ = 0, previousSlot_ = -1; // -1: none yet
+    // With access to the settings.
     std::unique_ptr<TwXMLItem> slots_[SlotCount]; // what the live one holds is old
     std::unique_ptr<TwXMLItem> beforeRandomize_;
+    int randomizedSlot_ = 0;
+    Arrivals arrivals_;
 };
 
 /// Name and description of a channel mode, as rich text.

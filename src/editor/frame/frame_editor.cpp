@@ -23,6 +23,8 @@
 
 #include <algorithm>
 
+constexpr int HostBars = 33; // high, above the editor in many hosts
+
 /// The window that hosts embed.
 class TwFrameEditor::Window final : public TwWindow {
 public:
@@ -42,6 +44,7 @@ public:
     void OnPanic(const TwOnItemParams<TwCaptionButton*>&) {
         editor_.frame_.InitProcessing();
         editor_.frame_.ramps.Restart();
+        editor_.frame_.adapter->ReportLatency();
     }
 
 private:
@@ -84,31 +87,42 @@ TwFrameEditor::Window& TwFrameEditor::GetWindow() {
     window_ = std::make_unique<Window>(*this, GetStyle());
     CreateContents(*window_);
     window_->Arrange();
-    window_->SetSize(ChooseSize());
+    const TwVector2DT<int> room = GetRoom();
+    FitStyle(*window_, {room.x, room.y - HostBars});
+    window_->SetSize(ChooseSize(room));
     window_->onResized = [this](TwVector2DT<int>) {
         if (window_->IsOpen() && !isHostResizing_) AskForSize();
     };
     return *window_;
 }
 
-/// What the user has chosen for new editors, as far as the screen has room for it.
-TwVector2DT<int> TwFrameEditor::ChooseSize() {
-    const auto [width, height] = TwPreferences::GetDefaultSize(frame_.GetCompactName());
-    if (width <= 0) {
-        constexpr TwVector2DT<int> Usual{840, 716};
-        const TwStyle& style = window_->GetStyle();
-        return {style.ScaleX(Usual.x), style.ScaleY(Usual.y)};
-    }
+/// On the screen, for the editor inside of its host.
+TwVector2DT<int> TwFrameEditor::GetRoom() {
     // Hosts ask for the size first, and only then say where the editor belongs.
     const bool isLent = !gui_.GetSystem() && gui_.Connect();
-    TwVector2DT<int> most{width, height};
+    TwVector2DT<int> room{TwBitmap::MaxSide, TwBitmap::MaxSide};
     if (gui_.GetSystem()) {
         constexpr int HostFrame = 31;
         const TwRect screen = gui_.GetWorkArea();
-        most = {screen.right - screen.left - HostFrame, screen.bottom - screen.top - HostFrame};
+        room = {screen.right - screen.left - HostFrame, screen.bottom - screen.top - HostFrame};
     }
     if (isLent) gui_.Disconnect();
-    return {std::min(width, most.x), std::min(height, most.y)};
+    return room;
+}
+
+/// What the user has chosen for new editors, or the usual size.
+TwVector2DT<int> TwFrameEditor::ChooseSize(TwVector2DT<int> room) {
+    TwPreferences::Size size = TwPreferences::GetDefaultSize(frame_.GetCompactName());
+    if (size.width <= 0) {
+        size = {840, 716, 1000, 1000};
+        room.y -= HostBars;
+    }
+    const TwStyle& style = window_->GetStyle();
+    const auto follow = [](int length, int from, int to) {
+        return from > 0 ? static_cast<int>(int64_t{length} * to / from) : length;
+    };
+    return {std::min(follow(size.width, size.scaleX, style.ScaleX(1000)), room.x),
+            std::min(follow(size.height, size.scaleY, style.ScaleY(1000)), room.y)};
 }
 
 void TwFrameEditor::Rebuild() { rebuild_.Post(&gui_.events, {}); }
@@ -321,7 +335,7 @@ ModulationWindows TwFrameEditor::GetModulationWindows(TwWindow& window) {
     windows.closeMultiParameter = [this](int index) { multiParameters_[index].reset(); };
     windows.openModulatorPresets = [this, &window] {
         modulatorPresets_ = std::make_unique<TwPresetWindow>(window, frame_.modulatorPresets.all);
-        modulatorPresets_->ShowWindow([this](TwModalValue) { modulatorPresets_.reset(); });
+        modulatorPresets_->ShowWindow();
     };
     windows.randomizeModulators = [this](bool onlyEnabled) {
         TwModulatorPresets& modulators = frame_.modulatorPresets;

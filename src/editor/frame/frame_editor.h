@@ -50,6 +50,8 @@ protected:
 
     /// Called first when the window is built.
     virtual TwStyle& GetStyle() = 0;
+    /// The window is complete, and the screen has so much room for it.
+    virtual void FitStyle(const TwWindow& /*window*/, TwVector2DT<int> /*room*/) {}
     virtual void CreateContents(TwWindow& window);
     /// The effect's, where a product adds what parameters cannot show.
     TwPluginParameters* GetParameters() const { return parameters_; }
@@ -69,7 +71,8 @@ private:
     class Window;
 
     Window& GetWindow();
-    TwVector2DT<int> ChooseSize();
+    TwVector2DT<int> GetRoom();
+    TwVector2DT<int> ChooseSize(TwVector2DT<int> room);
     void OnRebuild(const TwOnNotifyParams&);
     void AskForSize();
 

@@ -10,6 +10,7 @@
 #include "gui/core/panels.h"
 #include "gui/core/side_layout.h"
 #include "gui/core/style.h"
+#include "gui/dialogs/message_dialog.h"
 #include "gui/dialogs/progress_window.h"
 #include "gui/system/clipboard.h"
 #include "gui/values/selector.h"
@@ -95,12 +96,12 @@ void ProductHeader::CreateColumn() {
     if (plugin_.ApplyGainCorrection(1.0)) { // there is a parameter that it could set
         add("SetAGC", TextContent(Translate("Set")), [this] { tasks_.Start(SetGain()); })
             ->SetHelpText(Translate(
-                "<name>Set button</name> uses AGC (automatic gain compensation) processor to calculate ideal "
-                "output gain to make the output audio loudness equal to the input level. If AGC is turned "
+                "<name>Set button</name> uses the AGC (automatic gain compensation) processor to calculate "
+                "the ideal output gain, which makes the output as loud as the input. If AGC is turned "
                 "on, you can turn it off afterwards. If AGC is turned off, clicking this button will "
                 "temporarily enable it. To ensure correct results, you should feed the plugin some "
-                "\"universal\" signal, white noise in most cases. Note however that the resulting output "
-                "gain will probably not fix all cases, and in many cases (e.g. tremolo) this is even not "
+                "\"universal\" signal, white noise in most cases. Note, however, that the resulting output "
+                "gain will probably not fix all cases, and in many cases (e.g. tremolo) this is not even "
                 "desired."));
     }
 
@@ -110,23 +111,18 @@ void ProductHeader::CreateColumn() {
     slots_->isVertical = true;
     rows->AppendControl(slots_);
 
-    add("AH", TextContent("A/B"),
-        [this] {
-            const int previous = plugin_.GetPreviousSlot();
-            plugin_.SelectSettings(previous < 0 ? 1 : previous);
-        })
-        ->SetHelpText(Translate(
-            "<name>A/B button</name> switches between this and previous preset. You can do the same thing by "
-            "clicking on particular preset, but this makes it easier letting you close your eyes and listen, "
-            "hence avoiding prejudice."));
+    add("AH", TextContent("A/B"), [this] { plugin_.SelectSettings(plugin_.GetPreviousSlot()); })
+        ->SetHelpText(Translate("<name>A/B button</name> switches between this and the previous preset. You "
+                                "can do the same thing by clicking on a particular preset, but this makes it "
+                                "easier, letting you close your eyes and listen, hence avoiding prejudice."));
     add("Morph", IconContent(TwStdIcon::Arrow), [this] { tasks_.Start(MorphSettings(window_, plugin_)); });
     add("copy", IconContent(TwStdIcon::ClipboardCopy), [this] { Copy(); })
-        ->SetHelpText(
-            Translate("<name><img icon=clipboardcopy> button</name> copies current settings to clipboard. "
-                      "Other presets and upsampling settings are not copied."));
+        ->SetHelpText(Translate(
+            "<name><img icon=clipboardcopy> button</name> copies the current settings to the clipboard. "
+            "Other presets and upsampling settings are not copied."));
     add("paste", IconContent(TwStdIcon::ClipboardPaste), [this] { tasks_.Start(Paste()); })
-        ->SetHelpText(Translate("<name><img icon=clipboardpaste> button</name> pastes settings from "
-                                "clipboard into current preset."));
+        ->SetHelpText(Translate("<name><img icon=clipboardpaste> button</name> pastes settings from the "
+                                "clipboard into the current preset."));
 }
 
 void ProductHeader::OnRefresh(const TwOnItemParams<uint32_t>& params) {
@@ -239,7 +235,7 @@ void ProductHeader::Copy() {
 
 TwTask<> ProductHeader::Paste() {
     TwXMLItem settings = co_await ReadClipboardItem(window_.GetGui(), SettingsFormat);
-    // An empty document would count as one with all values at their defaults.
-    if (settings.GetSubItems().Count() + settings.GetAttributes().Count() > 0)
-        plugin_.LoadPreset(settings, true);
+    TwPresetTarget target = plugin_.presets.target; // takes all or nothing
+    target.load = [this](TwXMLItem& all) { return plugin_.LoadPreset(all, true); };
+    co_await RunOrReport(window_, [&] { target.LoadOrRestore(settings); });
 }

@@ -46,29 +46,29 @@ struct Entry {
 };
 
 constexpr const char* EditorModeInfo =
-    "Changes the editor mode for all instances of the plugin, the change may need restart of your host.";
+    "Changes the editor mode for all instances of the plugin. The change may need a restart of your host.";
 
 constexpr Entry Entries[] = {
     {Settings, "Settings",
-     "Displays plugin processing settings defining mostly audio quality and performance."},
+     "Displays the processing settings, which mostly define audio quality and performance."},
     {MIDISettings, "MIDI settings", "Displays a setup for external MIDI controllers."},
-    {Style, "Style", "Shows a style configuration, which defines appearance and size of the plugin.",
+    {Style, "Style", "Shows a style configuration, which defines the appearance and size of the plugin.",
      TwStdIcon::Eye},
     {},
     {SetSize, "Set default editor size",
-     "Sets current size of the GUI as default for all new instances of this plugin."},
+     "Sets the current size of the GUI as the default for all new instances of this plugin."},
     {ResetSize, "Reset default editor size and style",
-     "Reverts to original style and default size of the GUI."},
+     "Reverts to the original style and the default size of the GUI."},
     {SetDefaults, "Set default settings",
-     "Sets current settings as defaults which will be used everytime the plugin is open."},
+     "Sets the current settings as defaults, which will be used every time the plugin is opened."},
     {},
     {UseSliders, "Sliders", EditorModeInfo},
     {UseKnobs, "Knobs", EditorModeInfo},
     {UseButtons, "Buttons", EditorModeInfo},
     {},
-    {FindUpdates, "Check for updates", "Checks Tarnwell server for potential updates."},
+    {FindUpdates, "Check for updates", "Checks the Tarnwell server for potential updates."},
     {OpenHome, "Home", "Opens {0}", TwStdIcon::Www},
-    {OpenTutorials, "Audio tutorials", "Opens Tarnwell audio processing tutorials page.", TwStdIcon::Www},
+    {OpenTutorials, "Audio tutorials", "Opens the Tarnwell audio processing tutorials page.", TwStdIcon::Www},
     {WriteNote, "Contact support", "Lets you write a message to Tarnwell.", TwStdIcon::Pencil},
     {WriteMail, "Mail support", "Opens {0} in your mail client.", TwStdIcon::Mail}};
 
@@ -178,15 +178,17 @@ TwTask<> MainMenu::Execute(int command) {
     case MIDISettings: windows_.openMIDISettings(); break;
     case SetSize: {
         const TwVector2DT<int> size = window_.GetSize();
-        TwPreferences::SetDefaultSize(plugin_.GetCompactName(), {size.x, size.y});
-        co_await ShowInformation(window_, Translate("Default editor size has successfuly been set."));
+        const TwStyle& style = window_.GetStyle();
+        TwPreferences::SetDefaultSize(plugin_.GetCompactName(),
+                                      {size.x, size.y, style.ScaleX(1000), style.ScaleY(1000)});
+        co_await ShowInformation(window_, Translate("Default editor size has successfully been set."));
         break;
     }
     case ResetSize: co_await ResetSizeAndStyle(); break;
     case SetDefaults:
         if (!plugin_.SetDefaultSettingsToCurrent())
             throw TwException(Translate("Default settings could not be saved."));
-        co_await ShowInformation(window_, Translate("Default settings have successfuly been set."));
+        co_await ShowInformation(window_, Translate("Default settings have successfully been set."));
         break;
     case UseSliders:
     case UseKnobs:
@@ -202,8 +204,9 @@ TwTask<> MainMenu::Execute(int command) {
     case WriteNote: co_await WriteNoteToMaker(window_); break;
     case WriteMail:
         if (BeginMailToMaker(plugin_.name)) break;
-        co_await ShowInformation(window_, Translate("Could not open your mail client. There is probably none "
-                                                    "configured in your system."));
+        co_await ShowInformation(
+            window_,
+            Translate("Could not open your mail client. There is probably none configured on your system."));
         break;
     }
 }
@@ -215,7 +218,7 @@ TwTask<> MainMenu::ResetSizeAndStyle() {
     TwPreferences::ResetDefaultSize(plugin_.GetCompactName());
     TwPreferences::ResetStyle();
     co_await ShowInformation(
-        window_, Translate("Default editor size and style has successfuly been reverted to original "
+        window_, Translate("Default editor size and style have successfully been reverted to the original "
                            "settings. Please restart your host for the changes to take effect."));
 }
 
@@ -234,7 +237,7 @@ TwTask<> MainMenu::CheckForUpdates() {
     }
     if (!isReached)
         throw TwException(
-            Translate("Couldn't connect to Tarnwell server. Please check your internet connection."));
+            Translate("Couldn't connect to the Tarnwell server. Please check your internet connection."));
     if (newest->IsEmpty()) {
         co_await ShowInformation(window_, Translate("No new updates have been found."));
         co_return;

@@ -107,6 +107,8 @@ void MorphPad::Paint(TwDrawer& drawer) {
     drawer.FillCircle(center, radius * 3 / 8, blue, TwColorOp::Alphablend);
     drawer.FillCircle(marker, radius / 4, shape, TwColorOp::Alphablend); // in a corner, the letter covers it
 
+    const bool isDark = 3 * blue.red + 6 * blue.green + blue.blue < 10 * 128;
+    const TwColor letters = isDark ? TwColor{255, 255, 255, 255} : TwColor{0, 0, 0, 255};
     const TwVector2DT<int> size{drawer.ScaleX(16), drawer.ScaleY(16)};
     for (int i = 0; i < MorphedSlots; ++i) {
         const int x = i & 1 ? rect.right - size.x + 1 : rect.left;
@@ -114,8 +116,7 @@ void MorphPad::Paint(TwDrawer& drawer) {
         const TwRect label{x, y, x + size.x - 1, y + size.y - 1};
         drawer.FillRectangle(label, blue, TwColorOp::Alphablend);
         drawer.AlignedTextOut(drawer.GetStdFont(GetFont()), label, GetLetter(i),
-                              TwTextCenter | TwTextMiddle | TwTextSingleLine, TwColor{0, 0, 0, 255},
-                              TwColorOp::Alphablend);
+                              TwTextCenter | TwTextMiddle | TwTextSingleLine, letters, TwColorOp::Alphablend);
     }
 
     drawer.FillCircle(marker, radius, Fade(shape, 60), TwColorOp::Alphablend);
@@ -151,18 +152,19 @@ bool MorphWindow::OnSystemEvent(const TwSystemEvent& event) {
 }
 
 TwTask<> MorphSettings(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin) {
+    const TwTarnwellAudioEffectPlugin::Arrivals begun = plugin.GetArrivals();
     MorphWindow window(owner, plugin);
     window.Begin();
     const TwModalValue result = co_await ShowAndWait(window);
     const int slot = plugin.GetCurrentSlot();
-    if (result != TwModalValue::Ok || slot >= MorphedSlots) co_return;
+    if (result != TwModalValue::Ok || slot >= MorphedSlots || plugin.GetArrivals() != begun) co_return;
     const TwMessage question = MarkupContent(Format(
         Translate(
             "Preset {0} is currently selected, which means that the changes you have made using ABCD "
-            "morphing will replace it. ABCD morphing uses presets A,B,C and D, so next time you use it you "
+            "morphing will replace it. ABCD morphing uses presets A, B, C and D, so next time you use it you "
             "would be morphing different presets, because you are going to change one of them.<p><p><b>Would "
-            "you like to select preset E, so that the ABCD settings will be preseved?"),
+            "you like to select preset E, so that the ABCD settings will be preserved?"),
         GetLetter(slot)));
     const bool movesOn = co_await AskQuestion(owner, question);
-    if (movesOn) plugin.MoveToSlot(MorphedSlots);
+    if (movesOn && plugin.GetArrivals() == begun) plugin.MoveToSlot(MorphedSlots);
 }

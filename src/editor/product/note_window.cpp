@@ -4,7 +4,9 @@
 #include "core/words.h"
 #include "editor/product/service_task.h"
 #include "gui/controls/standard_buttons.h"
+#include "gui/core/corner_layout.h"
 #include "gui/core/grid_layout.h"
+#include "gui/core/panels.h"
 #include "gui/core/show_and_wait.h"
 #include "gui/core/side_layout.h"
 #include "gui/dialogs/message_dialog.h"
@@ -12,6 +14,22 @@
 #include "product/services/submission.h"
 
 namespace {
+
+/// What a form is for, at its top.
+void AddInfo(TwWindow& form, const char* text) {
+    TwContent content = TwContentData::FromText(Translate(TwString::Literal(text)), TwTextMiddle);
+    content->image = TwContentData::Image::StdBitmap;
+    content->imageNumber = int(TwStdBitmap::Notice);
+    auto* const info = new TwStatic(&form, "info", content, true);
+    info->plastic = true;
+    (new TwLayoutTop(&form))->AppendControl(info);
+}
+
+TwEdit* AddEdit(TwControl& form, const char* name, const char* label) {
+    auto* const edit = new TwEdit(&form, TwString::Literal(name), {});
+    AddControlWithLabel(&form, TextContent(Translate(TwString::Literal(label))), edit);
+    return edit;
+}
 
 class NoteWindow final : public TwWindow {
 public:
@@ -22,30 +40,71 @@ public:
             "would like an answer, write your note below it, and click <control>Ok</control> to send it."));
         SetCaptionType(TwCaptionType::Normal);
         const TwOkCancelButtonBar buttons(this);
-
-        TwContent content = TwContentData::FromText(
-            Translate(
+        AddInfo(*this,
                 "You can use this form to contact Tarnwell directly. You can present your notes, opinions, "
                 "ideas, bugs or just anything you want our people to know. This way we would like to improve "
-                "our software as much as possible!"),
-            TwTextMiddle);
-        content->image = TwContentData::Image::StdBitmap;
-        content->imageNumber = int(TwStdBitmap::Notice);
-        auto* const info = new TwStatic(this, "info", content, true);
-        info->plastic = true;
-        (new TwLayoutTop(this))->AppendControl(info);
-
+                "our software as much as possible!");
         new TwLayoutGrid(this, 2);
-        email = new TwEdit(this, "email", {});
-        AddControlWithLabel(this, TextContent(Translate("E-mail")), email);
+        email = AddEdit(*this, "email", "E-mail");
         text = new TwMultiLineEdit(this, "text", {});
         text->minimalClientSize = {300, 300};
         SetClientControl(text);
         text->SetFocus();
     }
 
-    TwEdit *email, *text;
+    TwEdit* email;
+    TwMultiLineEdit* text;
 };
+
+class PresetForm final : public TwWindow {
+public:
+    explicit PresetForm(TwWindow& owner) : TwWindow(owner, "SendPreset", Translate("Submit preset")) {
+        saveSubControlState = false;
+        SetHelpText(Translate("<name>Submit preset</name> sends your current settings to Tarnwell. Fill in "
+                              "what other users may know about you, and click <control>Ok</control>."));
+        SetCaptionType(TwCaptionType::Normal);
+        minimalClientSize.x = 300;
+        const TwOkCancelButtonBar buttons(this);
+        AddInfo(
+            *this,
+            "If you click Ok, the current settings will be sent to Tarnwell. We can then make them "
+            "public in the next version or even create a template from them. You can specify info about "
+            "yourself, which may be seen by all users of the preset. Creators of good presets may also be "
+            "awarded software for free.");
+        auto* const fields = new TwContainer(this, "fields");
+        SetClientControl(fields);
+        new TwLayoutOccupyBorder(fields, 0, 8, 0, 8);
+        new TwLayoutGrid(fields, 2);
+        name_ = AddEdit(*fields, "name", "Name");
+        email_ = AddEdit(*fields, "email", "E-mail");
+        website_ = AddEdit(*fields, "www", "Website");
+        notes_ = AddEdit(*fields, "note", "Notes");
+        for (TwEdit* const edit : {name_, website_, notes_}) edit->placeholder = Translate("Not required");
+        name_->SetFocus();
+    }
+
+    TwPresetAuthor GetAuthor() const {
+        return {name_->GetText(), email_->GetText(), website_->GetText(), notes_->GetText()};
+    }
+
+private:
+    TwEdit *name_, *email_, *website_, *notes_;
+};
+
+/// Tells the user how it went.
+TwTask<bool> Send(TwWindow& owner, TwServiceRequest::Work work, TwString success) {
+    TwString error;
+    try {
+        co_await RunServiceRequest(owner.GetGui(), std::move(work));
+    } catch (const TwException& exception) {
+        error = exception.message;
+    }
+    if (error.IsEmpty())
+        co_await ShowInformation(owner, success);
+    else
+        co_await ShowError(owner, error);
+    co_return error.IsEmpty();
+}
 
 } // namespace
 
@@ -61,17 +120,24 @@ TwTask<> WriteNoteToMaker(TwWindow& owner) {
             SubmitNote(text, email, limits);
             return 0;
         };
-        TwString error;
-        try {
-            co_await RunServiceRequest(owner.GetGui(), std::move(work));
-        } catch (const TwException& exception) {
-            error = exception.message;
-        }
-        isSent = error.IsEmpty();
-        if (isSent)
-            co_await ShowInformation(owner, Translate("Your note has successfully been posted."));
-        else
-            co_await ShowError(owner, error);
+        const TwString success = Translate("Your note has successfully been posted.");
+        isSent = co_await Send(owner, std::move(work), success);
         if (text.IsEmpty()) co_return;
+    }
+}
+
+TwTask<> SubmitPresetToMaker(TwWindow& owner, const TwPresetManager& presets) {
+    PresetForm window(owner);
+    for (bool isSent = false; !isSent;) {
+        const TwModalValue result = co_await ShowAndWait(window);
+        if (result != TwModalValue::Ok) co_return;
+        const TwPresetAuthor author = window.GetAuthor();
+        const auto settings = std::make_shared<const TwXMLItem>(MakePresetSubmission(presets, author));
+        TwServiceRequest::Work work = [settings, author](const TwNetworkLimits& limits) {
+            SubmitPreset(*settings, author, limits);
+            return 0;
+        };
+        const TwString success = Translate("Your preset has successfully been submitted.");
+        isSent = co_await Send(owner, std::move(work), success);
     }
 }

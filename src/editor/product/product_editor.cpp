@@ -13,6 +13,15 @@ TwStyle& ProductEditor::GetStyle() {
     return style_->style;
 }
 
+/// The way to another size must never lie beyond the edge of the screen.
+void ProductEditor::FitStyle(const TwWindow& window, TwVector2DT<int> room) {
+    double share;
+    do {
+        const TwVector2DT<int> least = window.minimalSize;
+        share = std::min(double(room.x) / least.x, double(room.y) / least.y);
+    } while (share < 1 && style_->Shrink(share));
+}
+
 void ProductEditor::SetScale(double scale) {
     const Gui::Door door(gui_);
     GetStyle();

@@ -17,6 +17,7 @@ public:
 
 private:
     TwStyle& GetStyle() override;
+    void FitStyle(const TwWindow& window, TwVector2DT<int> room) override;
     void CreateContents(TwWindow& window) override;
     void OnPump() override;
 

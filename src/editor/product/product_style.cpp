@@ -4,9 +4,12 @@
 #include "core/file.h"
 #include "core/sync.h"
 #include "gui/pictures/built_in_style.h"
+#include "gui/style/attributes.h"
 #include "module/module.h"
 
+#include <algorithm>
 #include <atomic>
+#include <cmath>
 
 namespace {
 
@@ -21,6 +24,20 @@ TwXMLItem GetFirstSettings() {
                                       {"maincolor3", "2CE312FF"}})
         settings.SetAttribute(TwString::Literal(name), TwString::Literal(value));
     return settings;
+}
+
+TwVector2DT<double> ReadSize(const TwXMLItem& settings) {
+    TwVector2DT<double> size{1, 1};
+    ReadFraction(settings, "ResizeX", size.x);
+    ReadFraction(settings, "ResizeY", size.y);
+    for (double* const factor : {&size.x, &size.y}) // as the style takes it
+        if (*factor < TwBaseStyle::LeastScale || *factor > TwBaseStyle::LargestScale) *factor = 1;
+    return size;
+}
+
+void WriteSize(TwXMLItem& settings, TwVector2DT<double> size) {
+    settings.SetDoubleAttribute("ResizeX", size.x);
+    settings.SetDoubleAttribute("ResizeY", size.y);
 }
 
 // What the editors of the process have in common.
@@ -51,7 +68,19 @@ ProductStyle::ProductStyle() {
     Load(settings);
 }
 
-void ProductStyle::Load(const TwXMLItem& settings) {
+void ProductStyle::Load(TwXMLItem settings) {
+    if (const TwVector2DT<double> size = ReadSize(settings); size != chosen_) {
+        chosen_ = size;
+        share_ = 1;
+    }
+    used_ = chosen_;
+    if (share_ < 1) {
+        const auto shrink = [&](double size) {
+            return std::min(std::max(std::floor(20 * size * share_) / 20, TwBaseStyle::LeastScale), size);
+        };
+        used_ = {shrink(chosen_.x), shrink(chosen_.y)};
+        WriteSize(settings, used_);
+    }
     for (const TwXMLItem& choice : {settings, GetFirstSettings()}) {
         try {
             style.LoadSettings(choice);
@@ -66,9 +95,21 @@ void ProductStyle::Load(const TwXMLItem& settings) {
     style.LoadDefinition();
 }
 
+bool ProductStyle::Shrink(double factor) {
+    const TwVector2DT<double> before = used_;
+    share_ *= factor;
+    Load(GetSettings().first);
+    return used_ != before;
+}
+
 void ProductStyle::Share() {
     auto settings = std::make_unique<TwXMLItem>("StyleConfiguration");
     style.SaveSettings(*settings);
+    const TwVector2DT<double> size = ReadSize(*settings);
+    if (std::hypot(size.x - used_.x, size.y - used_.y) < 1e-6)
+        WriteSize(*settings, chosen_); // the user has changed something else
+    else
+        chosen_ = used_ = size;
     const TwLockGuard guard(lock);
     shared = std::move(settings);
     revision_ = ++sharedRevision;

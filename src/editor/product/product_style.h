@@ -15,6 +15,9 @@ public:
 
     TwTexturedStyle style;
 
+    /// Makes everything smaller in this editor, because its screen has less room. The user's choice stays
+    /// what it is. False when it is as small as it can be.
+    bool Shrink(double factor);
     /// After the user has changed this one: the others follow.
     void Share();
     /// For the next start of the program. Throws when the file cannot be written.
@@ -23,7 +26,9 @@ public:
     bool Update();
 
 private:
-    void Load(const TwXMLItem& settings);
+    void Load(TwXMLItem settings);
 
     uint32_t revision_ = 0;
+    TwVector2DT<double> chosen_{1, 1}, used_{1, 1}; // size of everything
+    double share_ = 1;                              // of the chosen one, which fits the screen
 };

@@ -19,6 +19,8 @@
 #include "io/save_file.h"
 #include "values/number_kinds.h"
 
+#include <cmath>
+
 namespace {
 
 TwString Indexed(const char* name, int index) { return TwString::Literal(name) + TwString::FromInt32(index); }
@@ -67,6 +69,7 @@ TwBaseStyleConfiguration::TwBaseStyleConfiguration(TwWindow& owner, TwBaseStyle&
                           "them other colors, so that you can read them from where you play. You see each "
                           "change at once."));
     style_.SaveSettings(before_);
+    style_.OnChanged.Connect<&TwBaseStyleConfiguration::OnStyle>(this);
 }
 
 TwBaseStyleConfiguration::TwBaseStyleConfiguration(TwWindow& owner, TwBaseStyle& style)
@@ -89,7 +92,7 @@ void TwBaseStyleConfiguration::AddColors(TwControl& parent) {
         button->enableSaveState = false;
         button->inDocumentation = i == 0; // the others are alike
         button->SetHelpText(
-            Translate("<name>Color button</name> shows a color editor to configure particular color."));
+            Translate("<name>Color button</name> shows a color editor to configure a particular color."));
         button->OnNotify.Connect<&TwBaseStyleConfiguration::OnChanged>(this);
         AddControlWithLabel(&parent, TextContent(Translate(TwString::Literal(names[i]))), button);
     }
@@ -104,10 +107,10 @@ void TwBaseStyleConfiguration::AddDefinitionButtons(TwLayout& row) {
         button->onClick = [this, open] { tasks_.Start((this->*open)()); };
         row.AppendControl(button);
     };
-    add("loaddef", "Load definition", "<name>Load definition button</name> loads style resource from a file.",
+    add("loaddef", "Load definition", "<name>Load definition button</name> loads a style from a file.",
         &TwBaseStyleConfiguration::LoadDefinition);
     add("savedef", "Save definition",
-        "<name>Save definition button</name> saves current style resource into a file.",
+        "<name>Save definition button</name> saves the current style into a file.",
         &TwBaseStyleConfiguration::SaveDefinition);
 }
 
@@ -120,9 +123,10 @@ void TwBaseStyleConfiguration::AddEndButtons(TwLayout& row) {
         row.AppendControl(button);
         return button;
     };
-    add("ok", TwStdIcon::Ok, TwModalValue::Ok,
-        "<name><img icon=ok> button</name> accepts the settings and closes the window.")
-        ->SetEmphasized(); // the Enter key, too
+    TwButton* const ok = add("ok", TwStdIcon::Ok, TwModalValue::Ok,
+                             "<name><img icon=ok> button</name> accepts the settings and closes the window.");
+    ok->SetEmphasized(); // the Enter key, too
+    ok->onClick = [this] { Finish(); };
     add("cancel", TwStdIcon::Cancel, TwModalValue::Cancel,
         "<name><img icon=cancel> button</name> cancels any changes.")
         ->onClick = [this] {
@@ -139,20 +143,32 @@ void TwBaseStyleConfiguration::ApplyChoice() {
 }
 
 void TwBaseStyleConfiguration::Apply(const TwXMLItem& settings) {
+    TwString error;
+    isApplying_ = true;
     try {
-        isApplied_ = true;
         LoadSettings(settings);
         style_.LoadDefinition();
-        ShowColors();
-    } catch (const TwException& error) {
-        ReportError(*this, error.message);
+    } catch (const TwException& exception) {
+        error = exception.message;
     }
+    isApplying_ = false;
+    ReadStyle(); // after an error, too: the next choice shall not end in the same one
+    if (!error.IsEmpty()) return ReportError(*this, error);
+    isApplied_ = true;
+    if (onApplied) onApplied();
 }
 
-void TwBaseStyleConfiguration::ShowColors() {
+void TwBaseStyleConfiguration::ReadStyle() {
     for (int i = 0; i < ColorCount; ++i) colors_[i] = style_.GetMainColor(i);
     Invalidate();
-    if (onApplied) onApplied();
+}
+
+/// Another window, or another instance, has changed it: there is nothing to take back any more.
+void TwBaseStyleConfiguration::OnStyle(const TwOnNotifyParams&) {
+    if (isApplying_) return;
+    style_.SaveSettings(before_);
+    definitionBefore_.reset();
+    ReadStyle();
 }
 
 void TwBaseStyleConfiguration::TakeBack() {
@@ -179,13 +195,17 @@ TwTask<> TwBaseStyleConfiguration::LoadDefinition() {
         TwStdFileStream file(*path, TwStdFileStream::ForReading);
         TwMemoryStream before;
         style_.SaveDefinition(before);
+        isApplying_ = true;
         style_.LoadDefinitionFromStream(file);
         style_.LoadDefinition();
+        isApplying_ = false;
         if (!definitionBefore_) definitionBefore_ = std::move(before);
         isApplied_ = true;
-        ShowColors();
+        ReadStyle();
+        if (onApplied) onApplied();
     } catch (const TwException&) {
-        ReportError(*this, Translate("Error loading specified style definition."));
+        isApplying_ = false;
+        ReportError(*this, Translate("Error loading the specified style definition."));
     }
 }
 
@@ -204,7 +224,7 @@ TwTask<> TwBaseStyleConfiguration::SaveDefinition() {
 
 TwTexturedStyleConfiguration::TwTexturedStyleConfiguration(TwWindow& owner, TwTexturedStyle& style)
     : TwBaseStyleConfiguration(owner, style, Contents::Derived), style_(style) {
-    TwXMLItem settings;
+    TwXMLItem settings; // sizes come first: their controls need them
     style.SaveSettings(settings);
     ReadFraction(settings, "ResizeX", scaleX_);
     ReadFraction(settings, "ResizeY", scaleY_);
@@ -215,7 +235,7 @@ TwTexturedStyleConfiguration::TwTexturedStyleConfiguration(TwWindow& owner, TwTe
     auto* const column = new TwLayoutVertical(contents);
     auto* const warning = new TwStaticMultiLine(
         contents, "warning",
-        Translate("When you select different style, size of most control will change. However some of the "
+        Translate("When you select a different style, the size of most controls will change. However, some "
                   "properties cannot be adjusted correctly, so the style will be fully updated after you "
                   "restart the application."));
     warning->plastic = true;
@@ -228,6 +248,7 @@ TwTexturedStyleConfiguration::TwTexturedStyleConfiguration(TwWindow& owner, TwTe
     colors->layoutRatio.y = 0;
     AddColors(*colors);
     column->AppendControl(colors);
+    ReadStyle();
     styles_->SetFocus();
     SetSize({style.ScaleX(580), style.ScaleY(520)}); // with some room for styles
     scroller->FitScreen(); // whoever has made everything too large gets back from here
@@ -239,14 +260,10 @@ TwControl* TwTexturedStyleConfiguration::AddStyles(TwControl* parent) {
     styles_->minVisibleRows = 8;
     styles_->minimalClientSize.x = 300;
     TwListBox::Items items;
-    int present = -1;
-    for (const TwString& name : TwTexturedStyle::ListStyles()) {
-        if (CompareNoCase(name, style_.GetStyleName()) == 0) present = int(items.size());
+    for (const TwString& name : TwTexturedStyle::ListStyles())
         items.push_back(std::make_unique<TwListBoxItem>(name));
-    }
     styles_->SetItems(std::move(items));
-    styles_->SetSelected(present);
-    styles_->OnSelect.Connect<&TwTexturedStyleConfiguration::OnChosen>(this);
+    styles_->OnSelect.Connect<&TwTexturedStyleConfiguration::OnChanged>(this);
     return styles_;
 }
 
@@ -254,25 +271,55 @@ TwControl* TwTexturedStyleConfiguration::AddSizes(TwControl* parent) {
     auto* const panel = new TwPanel(parent, "size");
     panel->SetCaption(Translate("Size"), TwCaptionType::Normal);
     panel->layoutRatio.y = 0;
+    // Whatever is chosen, the owner can still be seen as a whole.
+    constexpr int HostFrame = 64; // with the bars that many have
+    const TwRect screen = GetOwner()->GetWorkArea();
+    const TwVector2DT<int> least = GetOwner()->minimalSize;
+    const double largest = std::min(
+        {TwBaseStyle::LargestScale, scaleX_ * (screen.right - screen.left - HostFrame) / std::max(least.x, 1),
+         scaleY_ * (screen.bottom - screen.top - HostFrame) / std::max(least.y, 1)});
     for (const auto& [label, name, scale] :
          {std::tuple("X", "resizex", &scaleX_), std::tuple("Y", "resizey", &scaleY_)}) {
-        auto value = std::make_unique<SizeValue>(scale, 0.8, 2.0, 0.1);
+        auto value = std::make_unique<SizeValue>(
+            scale, TwBaseStyle::LeastScale, std::max({std::floor(10 * largest) / 10, scaleX_, scaleY_}), 0.1);
         value->defaultValue = 1;
         auto* const tracker = new TwTracker(panel, TwString::Literal(name), std::move(value));
         tracker->layoutRatio.y = 0;
-        tracker->OnNotify.Connect<&TwTexturedStyleConfiguration::OnChosen>(this);
+        tracker->OnNotify.Connect<&TwTexturedStyleConfiguration::OnSize>(this);
         // It grows itself: as long as the mouse holds it, it would run away.
         tracker->onHold = [this, tracker](bool held) {
             isHeld_ = held;
             if (!held) tracker->PostNotify();
         };
+        sizes_.push_back(tracker);
         AddControlWithLabel(panel, TextContent(TwString::Literal(label)), tracker);
     }
     return panel;
 }
 
-void TwTexturedStyleConfiguration::OnChosen(const TwOnNotifyParams&) {
-    if (!isHeld_) ApplyChoice();
+/// A second click shall still find the slider where the first one has met it.
+void TwTexturedStyleConfiguration::OnSize(const TwOnNotifyParams&) {
+    hasNewSize_ = true;
+    SetTimer(0);
+    if (!isHeld_) SetTimer(TwSystemEvent::DoubleClickTime);
+}
+
+void TwTexturedStyleConfiguration::Finish() {
+    SetTimer(0);
+    if (std::exchange(hasNewSize_, false) && IsOpen()) ApplyChoice();
+}
+
+void TwTexturedStyleConfiguration::ReadStyle() {
+    TwXMLItem settings;
+    style_.SaveSettings(settings);
+    ReadFraction(settings, "ResizeX", scaleX_);
+    ReadFraction(settings, "ResizeY", scaleY_);
+    int present = -1;
+    for (int i = 0; i < styles_->GetCount(); ++i)
+        if (CompareNoCase(styles_->GetItem(i).GetId(), style_.GetStyleName()) == 0) present = i;
+    styles_->SetSelected(present);
+    for (TwControlValue* const size : sizes_) size->Actualise();
+    TwBaseStyleConfiguration::ReadStyle();
 }
 
 void TwTexturedStyleConfiguration::SaveChoice(TwXMLItem& settings) const {

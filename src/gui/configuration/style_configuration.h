@@ -9,6 +9,7 @@
 #include <functional>
 #include <optional>
 
+class TwControlValue;
 class TwListBox;
 
 /// Lets the user change the four main colours of a style, and load and save whole definitions. Each change
@@ -36,13 +37,17 @@ protected:
     void ApplyChoice();
     /// Adds to the settings what else can be chosen.
     virtual void SaveChoice(TwXMLItem& /*settings*/) const {}
+    /// The controls show what the style has now.
+    virtual void ReadStyle();
+    /// "Ok" was clicked.
+    virtual void Finish() {}
     virtual void LoadSettings(const TwXMLItem& settings) { style_.TwBaseStyle::LoadSettings(settings); }
     void OnChanged(const TwOnNotifyParams&) { ApplyChoice(); }
 
 private:
     void AddDefinitionButtons(TwLayout& row);
     void Apply(const TwXMLItem& settings);
-    void ShowColors();
+    void OnStyle(const TwOnNotifyParams&);
     void TakeBack();
     bool LoadPreset(const TwXMLItem& preset);
     TwTask<> LoadDefinition();
@@ -51,7 +56,7 @@ private:
     TwBaseStyle& style_;
     TwXMLItem before_;
     std::optional<TwMemoryStream> definitionBefore_; // once another one has been loaded
-    bool isApplied_ = false;
+    bool isApplied_ = false, isApplying_ = false;
     TwColor colors_[ColorCount];
     TwRelaxed<int32_t> currentPreset_ = 0;
     TwPresetManager presets_;
@@ -69,10 +74,14 @@ private:
     TwControl* AddSizes(TwControl* parent);
     void SaveChoice(TwXMLItem& settings) const override;
     void LoadSettings(const TwXMLItem& settings) override;
-    void OnChosen(const TwOnNotifyParams&);
+    void ReadStyle() override;
+    void Finish() override;
+    void OnTimer() override { Finish(); }
+    void OnSize(const TwOnNotifyParams&);
 
     TwTexturedStyle& style_;
     double scaleX_ = 1, scaleY_ = 1;
-    bool isHeld_ = false;
+    bool isHeld_ = false, hasNewSize_ = false;
     TwListBox* styles_ = nullptr;
+    std::vector<TwControlValue*> sizes_;
 };

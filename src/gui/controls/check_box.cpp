@@ -23,7 +23,7 @@ TwCheckBox::~TwCheckBox() {
 void TwCheckBox::SetStateLink(const TwLinkedValue<int32_t>& state) {
     if (!state_.Assign(state)) return;
     Invalidate();
-    if (group_) group_->Select(*this);
+    if (group_) group_->Select(this);
 }
 
 void TwCheckBox::Toggle() {
@@ -93,10 +93,10 @@ void TwCheckBoxGroup::Add(TwCheckBox& box) {
         selected_ = &box;
 }
 
-void TwCheckBoxGroup::Select(TwCheckBox& selected) {
-    selected_ = &selected;
+void TwCheckBoxGroup::Select(TwCheckBox* selected) {
+    selected_ = selected;
     for (TwCheckBox* box : boxes_) {
-        const int state = box == &selected;
+        const int state = box == selected;
         if (box->GetState() == state) continue;
         box->state_.Set(state);
         box->Invalidate();

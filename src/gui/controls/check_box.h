@@ -54,10 +54,11 @@ public:
     void Add(TwCheckBox& box);
     /// Null as long as none is on.
     TwCheckBox* GetSelected() const { return selected_; }
+    void SelectNone() { Select(nullptr); }
 
 private:
     friend TwCheckBox;
-    void Select(TwCheckBox& box);
+    void Select(TwCheckBox* box);
 
     std::vector<TwCheckBox*> boxes_;
     TwCheckBox* selected_ = nullptr;

@@ -58,7 +58,7 @@ TwPresetWindow& TwPresetBar::MakeWindow() {
 }
 
 void TwPresetBar::OpenWindow() {
-    MakeWindow().ShowWindow([this](TwModalValue) { window_.reset(); });
+    MakeWindow().ShowWindow(); // again when the editor comes back with it
     if (onOpened) onOpened();
 }
 

@@ -1,5 +1,6 @@
 #include "gui/presets/preset_window.h"
 
+#include "core/formatter.h"
 #include "gui/controls/splitter.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/styled_drawer.h"
@@ -63,8 +64,8 @@ public:
         SetOpen(!before || before->IsOpen());
         for (const TwXMLItem* const item : folder.GetSubItems())
             if (IsFolder(*item))
-                Add(std::make_unique<FolderItem>(*item, before ? before->FindChild(item->GetAttribute("Name"))
-                                                               : nullptr));
+                Add(std::make_unique<FolderItem>(
+                    *item, before ? FindBefore(*before, item->GetAttribute("Name")) : nullptr));
     }
 
     FolderItem* Find(const TwXMLItem& wanted) {
@@ -75,7 +76,24 @@ public:
     }
 
     const TwXMLItem& folder;
+
+private:
+    /// The row of the next child until now: the only one with its name, or the one at its place.
+    const TwTreeItem* FindBefore(const TwTreeItem& before, const TwString& name) const {
+        const auto& children = before.GetChildren();
+        const auto hasName = [&](const auto& child) { return child->GetId() == name; };
+        if (std::ranges::count_if(children, hasName) == 1)
+            return std::ranges::find_if(children, hasName)->get();
+        return GetChildren().size() < children.size() ? children[GetChildren().size()].get() : nullptr;
+    }
 };
+
+/// With the names of those around it.
+TwString GetPath(const TwTreeItem* item) {
+    TwString path;
+    for (; item; item = item->GetParent()) path = item->GetId() + "\n" + path;
+    return path;
+}
 
 } // namespace
 
@@ -89,7 +107,7 @@ TwPresetWindow::TwPresetWindow(TwWindow& owner, TwPresetManager& manager, TwPres
     : TwWindow(owner, manager.name + "presets", Translate("Presets")), manager_(manager),
       row_(std::move(row)), browser_(manager) {
     SetCaptionType(TwCaptionType::Normal);
-    SetHelpText(Translate("<name>Preset management window</name> provides management for your presets."));
+    SetHelpText(Translate("<name>Preset management window</name> manages your presets."));
     const TwCloseButtonBar close(this);
     auto* const splitter = new TwSplitter(this, "splitter");
     splitter->SetGridSize({2, 1});
@@ -99,7 +117,7 @@ TwPresetWindow::TwPresetWindow(TwWindow& owner, TwPresetManager& manager, TwPres
     folders_->SetCaption(Translate("Folders"), TwCaptionType::Small);
     folders_->SetHelpText(Translate(
         "<name>Folders tree</name> lets you organize your presets into any number of folders. Use the "
-        "buttons in the bottom to create, rename or delete subfolders."));
+        "buttons at the bottom to create, rename or delete subfolders."));
     folders_->OnSelectionChanged.Connect<&TwPresetWindow::OnFolderSelected>(this);
     folders_->OnItemOpenChanged.Connect<&TwPresetWindow::OnFolderOpened>(this);
     AddButtons(*folders_, TwPresetCommand::AddFolder, TwPresetCommand::ImportFolder);
@@ -107,10 +125,10 @@ TwPresetWindow::TwPresetWindow(TwWindow& owner, TwPresetManager& manager, TwPres
 
     presets_ = new PresetList(splitter, "listbox");
     presets_->SetCaption(Translate("Presets"), TwCaptionType::Small);
-    presets_->SetHelpText(Translate(
-        "<name>Presets list</name> contains all presets available in selected folder. "
-        "<control>Double-click</control> or a preset or use <control>Load</control> button to load a preset. "
-        "Use buttons in the bottom of the list to perform additional changes."));
+    presets_->SetHelpText(
+        Translate("<name>Presets list</name> contains all presets available in the selected folder. "
+                  "<control>Double-click</control> a preset or use the <control>Load</control> button to "
+                  "load it. Use the buttons below the list for everything else."));
     presets_->itemHeight = 0;
     presets_->computeColumnCount = true;
     presets_->minimalClientSize = {150, 300};
@@ -139,16 +157,19 @@ void TwPresetWindow::AddButtons(TwControl& owner, TwPresetCommand first, TwPrese
 
 void TwPresetWindow::ShowFolders(bool allOpen) {
     const int top = folders_->GetVisibleIndex(folders_->GetTopItem());
+    const TwString selected = GetPath(folders_->GetSelectedItem());
     folders_->SetRoot(
         std::make_unique<FolderItem>(browser_.GetRoot(), allOpen ? nullptr : folders_->GetRoot()));
+    shown_ = browser_.GetPresets();
     if (TwTreeItem* const item = folders_->GetVisibleItemAt(top)) folders_->SetTopItem(*item);
-    ShowSelectedFolder();
+    ShowSelectedFolder(selected);
 }
 
-void TwPresetWindow::ShowSelectedFolder() {
+/// The tree stays where the user has scrolled it while the folder `before` is still selected.
+void TwPresetWindow::ShowSelectedFolder(const TwString& before) {
     if (FolderItem* const item = static_cast<FolderItem&>(*folders_->GetRoot()).Find(browser_.GetFolder())) {
         folders_->SetSelectedItem(item);
-        folders_->EnsureItemVisible(*item);
+        if (GetPath(item) != before) folders_->EnsureItemVisible(*item);
     }
     ShowPresets();
 }
@@ -181,6 +202,18 @@ void TwPresetWindow::ReadSelection() {
     }
 }
 
+void TwPresetWindow::OnTimer() {
+    if (!IsOpen()) return;
+    Refresh();
+    if (std::exchange(hasWarned_, true)) return;
+    const TwString file = manager_.document->GetDamagedFile();
+    if (!file.IsEmpty())
+        ReportError(*this,
+                    Format(Translate("The presets in \"{0}\" could not be read, or not all of them. The "
+                                     "file is kept."),
+                           file));
+}
+
 void TwPresetWindow::Refresh() {
     ReadSelection();
     if (browser_.Refresh()) ShowFolders();
@@ -188,8 +221,7 @@ void TwPresetWindow::Refresh() {
 
 /// The preset that is loaded wins over the one that was selected when the window was closed.
 void TwPresetWindow::RestoreState(const TwXMLItem& state) {
-    const int index = manager_.GetCurrentIndex();
-    const bool hasCurrent = index >= 0 && index < manager_.GetPresetCount() && browser_.GetRow() >= 0;
+    const bool hasCurrent = manager_.FindCurrentPreset(browser_.GetPresets()) && browser_.GetRow() >= 0;
     presets_->enableSaveState = false;
     TwWindow::RestoreState(state);
     presets_->enableSaveState = true;
@@ -230,7 +262,10 @@ TwTask<> TwPresetWindow::Run(TwPresetCommand command) {
 
         const std::function<void()> act = [&] {
             const struct ShowResult { // before the user reads about an error
-                ~ShowResult() { window.ShowFolders(command == TwPresetCommand::ImportFolder); }
+                ~ShowResult() {
+                    if (window.shown_ != window.browser_.GetPresets())
+                        window.ShowFolders(command == TwPresetCommand::ImportFolder);
+                }
                 TwPresetWindow& window;
                 TwPresetCommand command;
             } showResult{*this, command};

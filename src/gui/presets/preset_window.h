@@ -25,7 +25,7 @@ public:
     TwPresetWindow(TwWindow& owner, TwPresetManager& manager, TwPresetRow row = ShowPresetName);
 
 protected:
-    void OnTimer() override { Refresh(); }
+    void OnTimer() override;
     void RestoreState(const TwXMLItem& state) override;
 
 private:
@@ -33,7 +33,7 @@ private:
 
     void AddButtons(TwControl& owner, TwPresetCommand first, TwPresetCommand last);
     void ShowFolders(bool allOpen = false);
-    void ShowSelectedFolder();
+    void ShowSelectedFolder(const TwString& before = {});
     void ShowPresets();
     /// The browser follows the controls.
     void ReadSelection();
@@ -52,6 +52,8 @@ private:
     TwPresetManager& manager_;
     const TwPresetRow row_;
     TwPresetBrowser browser_;
+    TwPresets shown_; // in the tree
+    bool hasWarned_ = false;
     TwTreeControl* folders_;
     TwListBox* presets_;
     std::array<TwButton*, CommandCount> buttons_{};

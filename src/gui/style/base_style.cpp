@@ -76,11 +76,10 @@ void TwBaseStyle::SaveSettings(TwXMLItem& settings) const {
 
 // --- Tables ------------------------------------------------------------------------------------------------
 
-// Windows of any other size are of no use, and the user could not get back from there.
 static double ReadScale(const TwXMLItem& root, const char* name) {
     double factor = 1;
     ReadFraction(root, name, factor);
-    return factor >= 0.8 && factor <= 2 ? factor : 1;
+    return factor >= TwBaseStyle::LeastScale && factor <= TwBaseStyle::LargestScale ? factor : 1;
 }
 
 static void ReadSizes(const TwXMLItem& root, TwVector2DT<double> scale, Size* defaultSizes,

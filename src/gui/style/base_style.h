@@ -21,6 +21,9 @@ public:
 
     /// How much larger the host draws everything; the size that the user has chosen counts from there.
     void SetHostScale(double scale);
+    /// What "ResizeX" and "ResizeY" can be. Windows of any other size are of no use, and the user could not
+    /// get back from there.
+    static constexpr double LeastScale = 0.8, LargestScale = 2;
 
     /// The four that the user chooses, and that of icons.
     TwColor GetMainColor(int index) const { return tables_.mainColors[index]; }

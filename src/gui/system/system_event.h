@@ -35,6 +35,7 @@ struct TwSystemEvent {
         Hidden = 20,
         MenuClosed = 21
     };
+    static constexpr int DoubleClickTime = 400; // milliseconds, between both presses
     enum State : uint8_t {
         LeftButton = 1,
         MiddleButton = 2,

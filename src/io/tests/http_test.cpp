@@ -199,6 +199,12 @@ TEST(TCPClient, TellsWhyItCannotConnect) {
               "512 Could not connect to a TCP server (host 127.0.0.1, port " + std::to_string(unused) +
                   ", code -1).");
 #ifndef __SANITIZE_THREAD__ // which does not survive the threads of the C library
+    EXPECT_EQ(client.GetRemote().AddressToText(), "127.0.0.1");
+    EXPECT_EQ(client.GetRemote().port, unused);
+    EXPECT_EQ(client.GetRemote().name, "") << "it was a number";
+    EXPECT_THROW(client.Connect(unused, "localhost"), TwException);
+    EXPECT_EQ(client.GetRemote().AddressToText(), "127.0.0.1");
+    EXPECT_EQ(client.GetRemote().name, "localhost");
     EXPECT_EQ(ErrorOf([&] { client.Connect(80, "no such host"); }),
               "512 Could not resolve network name \"no such host\".");
 #endif

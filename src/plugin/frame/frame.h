@@ -162,6 +162,10 @@ public:
     int defaultEditorMode = 0;
 
 protected:
+    /// The settings are for "Surround", but there are only two channels. They stay so until the user chooses
+    /// a mode.
+    bool awaitsSurround = false;
+
     void ForgetSound() override { effect.SetFormat(channels_, sampleRate); }
     void PrepareBlock() override;
     void PrepareForProcessingOnce() override;

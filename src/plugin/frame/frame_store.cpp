@@ -25,9 +25,10 @@ void Frame::Store(const TwStoreContext& context) {
     }
     context.StoreInt("Version", version_, OldestVersion, TwStoreContext::WriteAlways);
 
-    StoreEnum(context, "ChannelMode", channelMode, TwVocabularyOf<TwStoredChannelModes>,
-              TwChannelMode::LeftRight, TwStoreContext::KeepMissing);
-    if (channelMode == TwChannelMode::Surround) {
+    int mode = awaitsSurround ? int(TwChannelMode::Surround) : channelMode;
+    StoreEnum(context, "ChannelMode", mode, TwVocabularyOf<TwStoredChannelModes>, TwChannelMode::LeftRight,
+              TwStoreContext::KeepMissing);
+    if (mode == TwChannelMode::Surround) {
         TwString channels;
         for (const bool on : surroundChannels) channels += on ? "1" : "0";
         context.StoreText("SurroundChannelsEnable", channels, {}, TwStoreContext::KeepMissing);
@@ -36,9 +37,9 @@ void Frame::Store(const TwStoreContext& context) {
     }
     if (!context.saving) {
         if (const TwAttribute* old = context.item->FindAttribute("EnableSurroundProcessing"))
-            channelMode = old->value.ToInt64() != 0 ? TwChannelMode::Surround : TwChannelMode::LeftRight;
-        if (channelMode == TwChannelMode::Surround && channelsPerBus <= 2)
-            channelMode = TwChannelMode::LeftRight;
+            mode = old->value.ToInt64() != 0 ? TwChannelMode::Surround : TwChannelMode::LeftRight;
+        awaitsSurround = mode == TwChannelMode::Surround && channelsPerBus <= 2;
+        channelMode = awaitsSurround ? int(TwChannelMode::LeftRight) : mode;
     }
 
     StoreFlag(context, "ControllersEnabled", midiControllers.controllersEnabled, false);

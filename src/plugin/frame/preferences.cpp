@@ -78,17 +78,27 @@ void SetEditorMode(int mode) {
 Size GetDefaultSize(const TwString& plugin) {
     TwXMLItem document;
     LoadGlobalConfiguration(document);
-    const auto [width, height] = ParseIntPair(document.GetAttribute("DefaultSize" + plugin));
-    return {std::clamp(width, 0, 0x7fff), std::clamp(height, 0, 0x7fff)};
+    const auto read = [&](const char* name) {
+        const auto [x, y] = ParseIntPair(document.GetAttribute(TwString::Literal(name) + plugin));
+        return std::pair(std::clamp(x, 0, 0x7fff), std::clamp(y, 0, 0x7fff));
+    };
+    const auto [width, height] = read("DefaultSize");
+    const auto [scaleX, scaleY] = read("DefaultSizeScale");
+    return {width, height, scaleX, scaleY};
 }
 
 void SetDefaultSize(const TwString& plugin, Size size) {
-    Set(TwConfiguration::Global, "DefaultSize" + plugin, FormatIntPair({size.width, size.height}));
+    ChangeConfiguration(TwConfiguration::Global, [&](TwXMLItem& document) {
+        document.SetAttribute("DefaultSize" + plugin, FormatIntPair({size.width, size.height}));
+        document.SetAttribute("DefaultSizeScale" + plugin, FormatIntPair({size.scaleX, size.scaleY}));
+    });
 }
 
 void ResetDefaultSize(const TwString& plugin) {
-    ChangeConfiguration(TwConfiguration::Global,
-                        [&](TwXMLItem& document) { document.RemoveAttribute("DefaultSize" + plugin); });
+    ChangeConfiguration(TwConfiguration::Global, [&](TwXMLItem& document) {
+        document.RemoveAttribute("DefaultSize" + plugin);
+        document.RemoveAttribute("DefaultSizeScale" + plugin);
+    });
 }
 
 } // namespace TwPreferences

@@ -35,6 +35,8 @@ void SetEditorMode(int mode);
 /// Of the editor, for the plug-in of that compact name. No width: the user has not chosen one.
 struct Size {
     int width = 0, height = 0;
+    /// Of the style, in thousandths, when the size was chosen. 0: unknown.
+    int scaleX = 0, scaleY = 0;
 };
 Size GetDefaultSize(const TwString& plugin);
 void SetDefaultSize(const TwString& plugin, Size size);

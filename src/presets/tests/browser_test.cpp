@@ -100,6 +100,24 @@ TEST_F(Browser, WorksInFolders) {
     EXPECT_EQ(Rows(browser), "*P0 ");
 }
 
+TEST_F(Browser, ReplacesWhatItSaysAlsoWhenOthersHaveDeletedPresets) {
+    for (const char* const value : {"0", "1", "2"}) thing.Store(TwString::Literal(value));
+    thing.presets.LoadPresetAt(1);
+    Thing other;
+    TwPresetBrowser theirs(other.presets);
+    Do(theirs, Command::Delete);
+    TwPresetBrowser mine(thing.presets);
+    EXPECT_EQ(Rows(mine), "*P1 P2 ");
+    auto request = mine.Start(Command::Replace);
+    EXPECT_EQ(request->text, "Are you sure you want to replace the preset \"P1\"?");
+    thing.value = "new";
+    mine.Answer(*request);
+    EXPECT_TRUE(thing.presets.LoadNextPreset(1));
+    EXPECT_EQ(thing.value, "2");
+    EXPECT_TRUE(thing.presets.LoadNextPreset(1));
+    EXPECT_EQ(thing.value, "new");
+}
+
 TEST_F(Browser, FoldersTravelInFiles) {
     const TwString file = TwString::FromUtf8(folder.path + "/pads.twpresets");
     thing.Store("0");

@@ -113,6 +113,55 @@ TEST_F(Manager, ReplacesInPlace) {
     EXPECT_EQ(thing.presets.GetPresetCount(), 5);
 }
 
+// Whatever others do to the presets before it.
+TEST_F(Manager, TheCurrentPresetStaysTheCurrentOne) {
+    StoreFive();
+    const auto change = [&](const std::function<void(TwXMLItem&)>& action) {
+        thing.presets.document->Change([&](TwXMLItem& root) {
+            action(root);
+            return true;
+        });
+    };
+    const auto find = [&]() -> std::string {
+        const TwXMLItem* const current = thing.presets.FindCurrentPreset(thing.presets.LoadPresets());
+        return current ? current->GetAttribute("name").ToUtf8() : "";
+    };
+    thing.presets.LoadPresetAt(2);
+    change([](TwXMLItem& root) { root.DeleteSubItemAt(0); });
+    EXPECT_EQ(find(), "P2");
+    EXPECT_EQ(thing.index, 1) << "as projects store it";
+    change([](TwXMLItem& root) { root.DeleteSubItemAt(0); });
+    thing.value = "new";
+    EXPECT_TRUE(thing.presets.ReplaceCurrentPreset());
+    EXPECT_EQ(thing.presets.LoadPresets()->GetSubItems()[0]->GetAttribute("name"), "P2");
+    EXPECT_TRUE(thing.presets.LoadNextPreset(1));
+    EXPECT_EQ(thing.value, "3");
+
+    Thing other; // stores something else under its name
+    other.value = "theirs";
+    other.presets.ReplacePreset(*other.presets.LoadPresets()->GetSubItems()[1]);
+    EXPECT_EQ(find(), "P3");
+
+    for (const auto& [step, value] : {std::pair(1, "4"), {-1, "new"}}) {
+        thing.presets.LoadPresetAt(1);
+        const TwXMLItem kept = *thing.presets.LoadPresets()->GetSubItems()[1];
+        change([](TwXMLItem& root) { root.DeleteSubItemAt(1); });
+        EXPECT_EQ(find(), "");
+        EXPECT_FALSE(thing.presets.ReplaceCurrentPreset());
+        EXPECT_TRUE(thing.presets.LoadNextPreset(step));
+        EXPECT_EQ(thing.value, TwString::Literal(value)) << "its neighbours";
+        change([&](TwXMLItem& root) {
+            const TwXMLItem last = *root.GetSubItems()[1];
+            *root.GetSubItems()[1] = kept;
+            *root.AddSubItem("preset") = last;
+        });
+    }
+
+    thing.presets.LoadPresetAt(1);
+    thing.index = 0; // a project comes
+    EXPECT_EQ(find(), "P2");
+}
+
 TEST_F(Manager, KindsWithoutNamesStayPlain) {
     Thing colour("twcolor", false);
     colour.Store("FF000080");

@@ -4,8 +4,10 @@
 #include "io/configuration.h"
 #include "io/hex_stream.h"
 #include "io/http_stream.h"
+#include "io/markup_parser.h"
 #include "io/memory_stream.h"
 #include "presets/tree.h"
+#include "product/services/file_names.h"
 #include "product/services/service_settings.h"
 
 #include <algorithm>
@@ -17,11 +19,20 @@ namespace {
     throw TwException(Translate("Could not access the preset exchange server."));
 }
 
+/// Elements and attributes of a folder, once its presets are packed.
+int64_t CountParts(const TwXMLItem& folder) {
+    constexpr int PackedPreset = 4; // with its name and two marks
+    int64_t parts = 1 + folder.GetAttributes().Count();
+    for (const TwXMLItem* const item : folder.GetSubItems())
+        parts += IsPreset(*item) && !item->FindAttribute("compressed") ? PackedPreset : CountParts(*item);
+    return parts;
+}
+
 /// Calls back for each preset below an item; those for which `keep` is false go.
 template<class F> void FilterPresets(TwXMLItem& root, const F& keep) {
     TwXMLTreeIterator walk;
     walk.Start(&root);
-    while (const TwXMLItem* item = walk.Next())
+    while (TwXMLItem* const item = walk.Next())
         if (IsPreset(*item) && !keep(*item)) walk.DeleteCurrent();
 }
 
@@ -37,11 +48,14 @@ public:
         Report(0);
 
         TwXMLItem received;
-        if (!Receive(received)) {
+        const auto storeTime = [&] {
             document_.Change([&](TwXMLItem& root) {
                 root.SetAttribute("LastOnlineExchange", now);
                 return true;
             });
+        };
+        if (!Receive(received)) {
+            storeTime();
             ThrowNoAccess();
         }
         Report(2);
@@ -57,6 +71,13 @@ public:
             return index >= known;
         });
         if (!complete) return 0;
+        // The user shall have room for more.
+        if (CountParts(*before) + CountParts(received) > TwMLParser::MaxParts / 2) {
+            storeTime();
+            throw TwException(
+                Translate("The preset exchange server offers more presets than your presets file "
+                          "has room for. None of them has been added."));
+        }
         const auto next = static_cast<int32_t>(std::min<int64_t>(highest, INT32_MAX - 1) + 1);
         CompressPresets(received); // first, because marks stay readable only outside
 
@@ -88,9 +109,10 @@ public:
 private:
     void Report(int steps) {
         if (progress_)
-            progress_(steps, steps == 0
-                                 ? Translate("Searching for internet connection for online preset exchange")
-                                 : Translate("Performing online preset exchange"));
+            progress_(steps,
+                      steps == 0
+                          ? Translate("Searching for an internet connection for the online preset exchange")
+                          : Translate("Performing the online preset exchange"));
     }
 
     bool Receive(TwXMLItem& received) {
@@ -111,14 +133,24 @@ private:
         }
     }
 
+    /// False for a damaged preset, which is of use to nobody.
+    static bool TryRemoveFolders(TwXMLItem& preset) {
+        try {
+            RemoveFolders(preset);
+            return true;
+        } catch (const TwException&) {
+            return false;
+        }
+    }
+
     /// Leaves what was never exchanged and has a name that somebody has thought of. Returns the number of
     /// presets.
     static int KeepOwnPresets(TwXMLItem& root) {
         int count = 0;
-        FilterPresets(root, [&](const TwXMLItem& preset) {
+        FilterPresets(root, [&](TwXMLItem& preset) {
             const TwString name = preset.GetAttribute("name");
-            const bool keep =
-                !preset.FindAttribute("ExchangeIndex") && !name.IsEmpty() && name.FindNoCase("preset") < 0;
+            const bool keep = !preset.FindAttribute("ExchangeIndex") && !name.IsEmpty() &&
+                              name.FindNoCase("preset") < 0 && TryRemoveFolders(preset);
             count += keep;
             return keep;
         });

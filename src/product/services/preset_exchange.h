@@ -10,7 +10,8 @@
 using TwExchangeProgress = std::function<void(int stepsDone, const TwString& text)>;
 
 /// Brings the presets that other users have made and sends the user's own, each of them once. Returns the
-/// number of presets that are new here; throws what the user has to be told.
+/// number of presets that are new here; throws what the user has to be told. Of files that presets refer to,
+/// others get the names only.
 ///
 /// It waits for the network: see `TwServiceRequest`. Presets can be changed meanwhile.
 int ExchangeOnline(TwPresetDocument& document, const TwString& address, const TwNetworkLimits& limits = {},

@@ -17,7 +17,8 @@ struct TwPresetAuthor {
     TwString notes = {};
 };
 
-/// The present settings with their author, as they are sent. Make it before the request begins.
+/// The present settings with their author, as they are sent: without the folders of the files in use. Make it
+/// before the request begins.
 TwXMLItem MakePresetSubmission(const TwPresetManager& manager, const TwPresetAuthor& author);
 void SubmitPreset(const TwXMLItem& submission, const TwPresetAuthor& author,
                   const TwNetworkLimits& limits = {});

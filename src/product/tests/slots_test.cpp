@@ -1,3 +1,4 @@
+#include "core/random.h"
 #include "core/tests/print.h"
 #include "core/thread.h"
 #include "io/configuration.h"
@@ -8,6 +9,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 #include <map>
+#include <optional>
 #include <thread>
 
 namespace {
@@ -161,6 +163,44 @@ TEST_F(Slots, Morph) {
     EXPECT_NEAR(plugin.GetParameter(0), 0.6, 1e-9);
 }
 
+// Hosts load projects at any moment, and MIDI brings presets and other slots.
+TEST_F(Slots, WhatIsLoadedEndsTheMorph) {
+    TestProduct plugin, project;
+    plugin.Set("Volume", 0.2);
+    project.Set("Volume", 0.7);
+    const std::string state = SaveState(project);
+    plugin.presets.StoreNewPreset("quiet");
+    const auto volume = [&] { return std::round(plugin.GetParameter(0) * 1000) / 1000; };
+    for (const bool isProject : {true, false}) {
+        std::optional<TwSettingsMorph> morph(std::in_place, plugin);
+        morph->Apply(1.0, 1.0);
+        EXPECT_EQ(volume(), 0.5);
+        isProject ? LoadState(plugin, state) : void(plugin.presets.LoadPresetAt(0));
+        const double loaded = volume();
+        EXPECT_EQ(loaded, isProject ? 0.7 : 0.2);
+        morph->Apply(0.9, 0.9);
+        EXPECT_EQ(volume(), loaded);
+        morph.reset();
+        EXPECT_EQ(volume(), loaded);
+    }
+
+    for (const bool returns : {false, true}) {
+        plugin.Set("Volume", 0.3);
+        std::optional<TwSettingsMorph> morph(std::in_place, plugin);
+        morph->Apply(1.0, 1.0);
+        plugin.SelectSettings(3);
+        const double other = volume();
+        if (returns) plugin.SelectSettings(0);
+        morph->Apply(0.1, 0.9);
+        morph.reset();
+        if (!returns) {
+            EXPECT_EQ(volume(), other);
+            plugin.SelectSettings(0);
+        }
+        EXPECT_EQ(volume(), 0.3) << "the slot has its own settings back";
+    }
+}
+
 TEST_F(Slots, MorphWhenParametersHaveGotAnotherOrder) {
     TestProduct plugin;
     const std::string before = SaveState(plugin);
@@ -197,6 +237,7 @@ TEST_F(Slots, BanksGetRandomValuesWhileTheSoundStays) {
     multi.targets[0].parameterName = "Filters - Bands";
     multi.targets[0].enabled = true;
     const std::string before = SaveState(plugin);
+    SharedRandom().Set(1); // one of a hundred draws is the value that it has
     plugin.RandomizeBank(multi, 2);
     EXPECT_NE(multi.targets[0].banks[2], 0.5f);
     EXPECT_EQ(multi.targets[0].banks[1], 0.5f);
@@ -247,6 +288,38 @@ TEST_F(Slots, RandomizingCanBeUndoneOnce) {
     plugin.Set("Volume", 0.1);
     plugin.UndoRandomize();
     EXPECT_NEAR(plugin.GetParameter(0), 0.1, 1e-9);
+
+    plugin.Randomize(Randomness::Full);
+    plugin.SelectSettings(1);
+    const std::string other = SaveState(plugin);
+    plugin.UndoRandomize();
+    EXPECT_EQ(SaveState(plugin), other) << "that belongs to another slot";
+    plugin.SelectSettings(0);
+    plugin.UndoRandomize();
+    EXPECT_NEAR(plugin.GetParameter(0), 0.1, 1e-9);
+    plugin.Randomize(Randomness::Full);
+    LoadState(plugin, before);
+    plugin.UndoRandomize();
+    EXPECT_EQ(SaveState(plugin), before) << "a project has come";
+}
+
+TEST_F(Slots, AreComparedWithTheOneBefore) {
+    TestProduct plugin, project;
+    const auto compare = [&] {
+        plugin.SelectSettings(plugin.GetPreviousSlot());
+        return plugin.GetCurrentSlot();
+    };
+    EXPECT_EQ(compare(), 1);
+    EXPECT_EQ(compare(), 0);
+    project.SelectSettings(1);
+    LoadState(plugin, SaveState(project)); // which makes the previous one current
+    EXPECT_EQ(compare(), 0);
+    TestProduct fresh;
+    LoadState(fresh, SaveState(project));
+    EXPECT_EQ(fresh.GetPreviousSlot(), 0);
+    plugin.SelectSettings(2);
+    plugin.MoveToSlot(4);
+    EXPECT_EQ(compare(), 2);
 }
 
 } // namespace

@@ -95,6 +95,23 @@ TEST_F(State, ReadsWhatIsOutOfRange) {
     }
 }
 
+TEST_F(State, SurroundWaitsForItsChannels) {
+    TestProduct plugin;
+    const char* const surround = R"(<s ChannelMode="Surround" SurroundChannelsEnable="10110111"/>)";
+    LoadState(plugin, surround);
+    EXPECT_EQ(plugin.channelMode, TwChannelMode::LeftRight) << "there are only two";
+    TestProduct next;
+    LoadState(next, SaveState(plugin));
+    const std::string saved = SaveState(next);
+    EXPECT_NE(saved.find(R"(ChannelMode="Surround")"), std::string::npos);
+    EXPECT_NE(saved.find(R"(SurroundChannelsEnable="10110111")"), std::string::npos);
+    next.SetChannelMode(TwChannelMode::LeftRight); // the one that is shown
+    EXPECT_EQ(SaveState(next).find("Surround"), std::string::npos);
+    LoadState(next, surround);
+    LoadState(next, R"(<s ChannelMode="Left"/>)");
+    EXPECT_EQ(SaveState(next).find("Surround"), std::string::npos);
+}
+
 // One damaged part must not take the rest of a project with it.
 TEST_F(State, DamageCostsOnlyItself) {
     TestProduct changed, loaded;

@@ -59,8 +59,32 @@ TEST_F(Morphing, BlendsUntilTheUserDecides) {
     }
     instance.Pump();
     EXPECT_EQ(plugin.GetCurrentSlot(), 4);
-    plugin.SelectSettings(0);
+    const TwHostEditor::Size size = instance.editor.GetSize();
+    display.Click(size.width - 40, size.height - 136); // "A/B"
+    instance.Pump();
+    EXPECT_EQ(plugin.GetCurrentSlot(), 0);
     EXPECT_NEAR(GetVolume(), 0.9, 1e-6) << "the slot has kept what it held";
+}
+
+TEST_F(Morphing, AProjectThatTheHostLoadsMeanwhileStays) {
+    TestProduct project;
+    project.Set("Volume", 0.6);
+    const std::string state = SaveState(project);
+    for (const int button : {CancelX, OkX}) {
+        Open();
+        display.Click(Right, Top, 1);
+        instance.Pump();
+        EXPECT_NE(GetVolume(), 0.6);
+        LoadState(plugin, state);
+        instance.Pump();
+        display.Click(button, ButtonY, 1);
+        instance.Pump();
+        EXPECT_EQ(display.GetWindowCount(), 1) << "there is nothing to ask";
+        EXPECT_NEAR(GetVolume(), 0.6, 1e-6);
+        plugin.SelectSettings(1);
+        plugin.Set("Volume", 0.1);
+        plugin.SelectSettings(0);
+    }
 }
 
 TEST_F(Morphing, ClosingTheEditorBringsTheSettingsBack) {

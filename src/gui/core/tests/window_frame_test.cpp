@@ -172,6 +172,9 @@ TEST_F(WindowFrames, TakeFromTheFileWhatFitsTheScreen) {
         {"<ControlState windowposx=\"30000\" windowposy=\"20\"/>", untouched}, // that monitor has gone
         {"<ControlState windowposx=\"10\" windowposy=\"20\" windowsizex=\"900\" windowsizey=\"700\"/>",
          "10 20 909 719"},
+        {"<ControlState windowposx=\"10\" windowposy=\"20\" windowsizex=\"900\" windowsizey=\"700\" "
+         "windowscalex=\"2000\" windowscaley=\"2000\"/>",
+         "10 20 459 369"}, // everything was larger then
         {"<ControlState windowposx=\"4000\" windowposy=\"20\" windowsizex=\"900\" windowsizey=\"700\"/>",
          "4000 20 4899 719"},
         {"<ControlState windowposx=\"1500\" windowposy=\"900\" windowsizex=\"900\" windowsizey=\"700\"/>",

@@ -503,8 +503,9 @@ TEST_F(FrameTest, PreferencesOfOlderAndOddFiles) {
         EXPECT_EQ(GetDefaultSize("Gain").width, width) << text;
         EXPECT_EQ(GetDefaultSize("Gain").height, height) << text;
     }
-    SetDefaultSize("Gain", {700, 500});
+    SetDefaultSize("Gain", {700, 500, 1500, 1200});
     EXPECT_EQ(GetDefaultSize("Gain").height, 500);
+    EXPECT_EQ(GetDefaultSize("Gain").scaleY, 1200);
     ResetDefaultSize("Gain");
     EXPECT_EQ(GetDefaultSize("Gain").width, 0);
     SaveTabletMode(true);

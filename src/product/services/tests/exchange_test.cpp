@@ -62,7 +62,8 @@ protected:
     }
 
     static constexpr const char* Own =
-        "<r ExchangeIndex='5'><preset name='Pad' compressed='1'>78</preset>"
+        "<r ExchangeIndex='5'><preset name='Pad' v='1'/>"
+        "<preset name='Damaged' compressed='1'>78</preset>"
         "<preset name='My Preset 2' compressed='1'/><preset name='' compressed='1'/>"
         "<preset name='Theirs' compressed='1' ExchangeIndex='3'/><Directory/>"
         "<Directory Name='Empty'><preset name='Old' compressed='1' ExchangeIndex='0'/>"
@@ -81,14 +82,15 @@ TEST_F(ExchangeTest, BringsAndSends) {
                "</Directory></p>"),
          Accepted});
     EXPECT_EQ(Exchange(server), "1");
-    EXPECT_EQ(Marks(), "10: Pad=0 My Preset 2=0 =0 Theirs=3 Old=0 Bell=10");
+    EXPECT_EQ(Marks(), "10: Pad=0 Damaged=0 My Preset 2=0 =0 Theirs=3 Old=0 Bell=10");
     const auto requests = server.Requests();
     ASSERT_EQ(requests.size(), 2u);
     EXPECT_EQ(requests[0].substr(requests[0].find("\n\n") + 2), "id=Ombrel&cmd=receive");
     EXPECT_NE(requests[1].find("\n\nid=Ombrel&cmd=send&data=78DA"), std::string::npos);
-    EXPECT_EQ(Uploaded(requests[1]),
-              Text(Parse("<r ExchangeIndex='5'><preset name='Pad' compressed='1'>78</preset>"
-                         "<Directory Name='Empty'/><Directory Name='New'/></r>")));
+    TwXMLItem sent = Parse("<r ExchangeIndex='5'><preset name='Pad' v='1'/><Directory Name='Empty'/>"
+                           "<Directory Name='New'/></r>");
+    CompressPresets(sent);
+    EXPECT_EQ(Uploaded(requests[1]), Text(sent));
     const TwPresets presets = document->Read();
     EXPECT_FALSE(IsExchangeDue(*presets));
 
@@ -106,7 +108,7 @@ TEST_F(ExchangeTest, KeepsWhatIsStoredMeanwhile) {
     int number = 0;
     server.onRequest = [&](const std::string&) { thing.Store(TwString::FromInt32(++number)); };
     EXPECT_EQ(Exchange(server), "1");
-    EXPECT_EQ(Marks(), "8: Pad=0 My Preset 2=0 =0 Theirs=3 P1=0 Bell=8 P2=- Old=0")
+    EXPECT_EQ(Marks(), "8: Pad=0 Damaged=0 My Preset 2=0 =0 Theirs=3 P1=0 Bell=8 P2=- Old=0")
         << "P2 is still to be sent";
 }
 
@@ -117,7 +119,7 @@ TEST_F(ExchangeTest, BadServersChangeNothing) {
     const std::string good = Offer("<p><preset name='Bell' ExchangeIndex='7'/></p>").text;
     const auto test = [&](const char* what, std::vector<Answer> answers, const std::string& result,
                           const char* marks = "5: Pad=-") {
-        Set("<r ExchangeIndex='5'><preset name='Pad' compressed='1'/></r>");
+        Set("<r ExchangeIndex='5'><preset name='Pad'/></r>");
         HTTPServer server(std::move(answers));
         const auto begin = std::chrono::steady_clock::now();
         EXPECT_EQ(Exchange(server), result) << what;
@@ -127,6 +129,12 @@ TEST_F(ExchangeTest, BadServersChangeNothing) {
         EXPECT_EQ(IsExchangeDue(*document->Read()), result == "0") << what << ": not again before next week";
     };
     const Answer silence = {"", Answer::Silence};
+    std::string many = "<p>";
+    for (int i = 0; i < 130'000; ++i) many += "<preset name='" + std::to_string(i) + "' ExchangeIndex='9'/>";
+    test("too many", {Offer(many + "</p>")},
+         "The preset exchange server offers more presets than your presets file has room for. None of them "
+         "has "
+         "been added.");
     test("silent", {silence}, NoAccess);
     test("slow", {{good, Answer::Close, 20}}, NoAccess);
     test("cut off", {{good.substr(0, good.size() - 20)}}, NoAccess);
@@ -141,6 +149,29 @@ TEST_F(ExchangeTest, BadServersChangeNothing) {
          "2147483647: Pad=0 Bell=2147483647");
     test("does not take ours", {{good}, {HTTPServer::Reply("OK done")}}, NoAccess, "8: Pad=- Bell=8");
     test("silent in the end", {{good}, silence}, NoAccess, "8: Pad=- Bell=8");
+}
+
+TEST_F(ExchangeTest, NamesOfFoldersStayAtHome) {
+    const std::string content = R"(<Harmonics SampleFilePath="/home/ann/Samples/Voice.wav"/>)";
+    Set("<r><preset name='Pad' v='1'>" + content + "</preset><Directory Name='a/b'>" +
+        R"(<preset name="Bell" FilePath="C:\Users\Ann\Bell.wav"/></Directory></r>)");
+    const TwPresets before = document->Read();
+    const auto read = [](const TwXMLItem& presets) {
+        std::string text;
+        for (const TwXMLItem* const preset : CollectPresets(presets)) {
+            TwXMLItem plain;
+            LoadPresetData(*preset, plain);
+            text += Text(plain);
+        }
+        return text;
+    };
+    HTTPServer server({Offer("<p a='1'/>"), Accepted});
+    EXPECT_EQ(Exchange(server), "0");
+    EXPECT_EQ(read(Parse(Uploaded(server.Requests().at(1)))),
+              R"(<preset name="Pad" v="1"><Harmonics SampleFilePath="Voice.wav"/></preset>)"
+              R"(<preset FilePath="Bell.wav" name="Bell"/>)");
+    EXPECT_EQ(read(*document->Read()), read(*before)) << "the user's own file keeps them";
+    EXPECT_NE(read(*before).find("/home/ann/Samples"), std::string::npos);
 }
 
 TEST_F(ExchangeTest, IsDueAfterAWeek) {
