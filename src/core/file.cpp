@@ -6,6 +6,7 @@
 #include "core/system_path.h"
 #include "core/words.h"
 
+#include "platform/error.h"
 #include "platform/file.h"
 #include "platform/folder.h"
 #include "platform/process.h"
@@ -95,8 +96,10 @@ void TwFile::DeleteFileOrDirectory(const TwString& path, bool isFolder) {
 
 void TwFile::CreateFolder(const TwString& path) {
     if (DirectoryExists(path) || platform::createFolder(ToSystemPath(path))) return;
-    // Another process may have been faster.
-    if (!DirectoryExists(path)) ThrowSystemError(Format(Translate("Could not create path \"{0}\"."), path));
+    const int reason = platform::lastError();
+    if (DirectoryExists(path)) return; // another process was faster
+    platform::setLastError(reason);
+    ThrowSystemError(Format(Translate("Could not create path \"{0}\"."), path));
 }
 
 void TwFile::CreatePath(const TwString& path) {

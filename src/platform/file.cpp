@@ -339,7 +339,9 @@ bool fileExists(const std::string& path) {
 
 bool folderExists(const std::string& path) {
     FileInfo info;
-    return fileInfo(path, info) && info.kind == FileInfo::Kind::folder;
+    if (!fileInfo(path, info)) return false;
+    if (info.kind != FileInfo::Kind::folder) setLastError(ENOTDIR);
+    return info.kind == FileInfo::Kind::folder;
 }
 
 bool renameFile(const std::string& from, const std::string& to) {

@@ -46,6 +46,17 @@ template<class T> [[gnu::always_inline]] inline PrimsStatus mulConst(const T* sr
     return each([value](T x) { return x * value; }, dst, len, src);
 }
 
+// From both ends at once, since the two arrays may be one.
+inline PrimsStatus flip(const float* src, float* dst, int len) {
+    if (const PrimsStatus status = check(len, src, dst)) return status;
+    for (int i = 0, k = len - 1; i <= k; ++i, --k) {
+        const float first = src[i], last = src[k];
+        dst[i] = last;
+        dst[k] = first;
+    }
+    return PrimsOk;
+}
+
 constexpr auto add = [](float a, float b) { return a + b; };
 constexpr auto subtract = [](float a, float b) { return a - b; };
 constexpr auto square = [](auto x) { return x * x; };
@@ -324,22 +335,8 @@ template<class Rules> struct Bodies {
         .VecSqrInPlace_f64 = [](double* srcDst, int len) { return each(square, srcDst, len, srcDst); },
         .VecAbs_f32 = [](const float* src, float* dst, int len) { return each(absolute, dst, len, src); },
         .VecAbsInPlace_f32 = [](float* srcDst, int len) { return each(absolute, srcDst, len, srcDst); },
-        .VecFlip_f32 =
-            [](const float* src, float* dst, int len) {
-                if (const PrimsStatus status = check(len, src, dst)) return status;
-                for (int i = 0; i < len; ++i) dst[i] = src[len - 1 - i];
-                return PrimsOk;
-            },
-        .VecFlipInPlace_f32 =
-            [](float* srcDst, int len) {
-                if (const PrimsStatus status = check(len, srcDst)) return status;
-                for (int i = 0, k = len - 1; i < k; ++i, --k) {
-                    const float x = srcDst[i];
-                    srcDst[i] = srcDst[k];
-                    srcDst[k] = x;
-                }
-                return PrimsOk;
-            },
+        .VecFlip_f32 = flip,
+        .VecFlipInPlace_f32 = [](float* srcDst, int len) { return flip(srcDst, srcDst, len); },
         .VecConvertInt16_f32 = [](const int16_t* src, float* dst,
                                   int len) { return each(toFloat, dst, len, src); },
         .VecConvertInt32_f32 = [](const int32_t* src, float* dst,

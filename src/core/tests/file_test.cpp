@@ -186,7 +186,8 @@ TEST(ForEachFile, LeavesTheRootAlone) {
 
 TEST_F(FileTree, SaysWhatFailedAndWhy) {
     const std::string a = folder / "a.txt", f = folder / "f.wav", sub = folder / "sub",
-                      none = folder / "none";
+                      none = folder / "none", link = folder / "link";
+    ASSERT_EQ(symlink("none", link.c_str()), 0);
     const std::pair<TwString, std::string> cases[] = {
         {MessageOf([&] { TwFile::Rename(Text(a), Text(f)); }),
          "Could not rename file \"" + a + "\" to \"" + f + "\". File exists"},
@@ -196,8 +197,12 @@ TEST_F(FileTree, SaysWhatFailedAndWhy) {
          "Could not remove directory \"" + sub + "\". Directory not empty"},
         {MessageOf([&] { TwFile::CreatePath(Text(a + "/x/y")); }),
          "Could not create path \"" + a + "\". File exists"},
+        {MessageOf([&] { TwFile::CreatePath(Text(link)); }),
+         "Could not create path \"" + link + "\". File exists"},
         {MessageOf([&] { TwFileEnumerator(Text(none), true, true); }),
          "Could not access path \"" + none + "\" to get file list. No such file or directory"},
+        {MessageOf([&] { TwFileEnumerator(Text(a), true, true); }),
+         "Could not access path \"" + a + "\" to get file list. Not a directory"},
     };
     for (const auto& [message, expected] : cases) EXPECT_EQ(message.ToUtf8(), expected);
 }

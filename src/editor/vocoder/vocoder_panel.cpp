@@ -93,5 +93,8 @@ void VocoderPanel::Update() {
     const int channels = effect_.GetChannelCount();
     if (channels && std::exchange(shownChannels_, channels) != channels) meters_->SetChannels(channels, 2);
     const uint32_t version = effect_.GetPlanVersion();
-    if (std::exchange(shownVersion_, version) != version) equalizerEditor_->InvalidateGraph(equalizer_);
+    if (std::exchange(shownVersion_, version) != version)
+        equalizerEditor_->InvalidateGraph(equalizer_);
+    else
+        effect_.UpdateIfNeeded(); // no block does it while the plug-in is bypassed or the host has stopped
 }

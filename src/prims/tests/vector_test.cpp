@@ -220,6 +220,8 @@ TEST_P(VectorTest, ReversesAndConverts) {
         EXPECT_EQ(y, std::vector<float>(x.rbegin(), x.rend()));
         VecFlipInPlace_f32(y.data(), len);
         EXPECT_EQ(y, x);
+        VecFlip_f32(y.data(), y.data(), len);
+        EXPECT_EQ(y, std::vector<float>(x.rbegin(), x.rend()));
     }
     const int16_t shorts[] = {-32768, 32767, 0, -1, 5, 256, -255, 1000, 77};
     const int32_t ints[] = {1 << 24, (1 << 24) + 1, (1 << 24) + 3, 2147483647, -2147483647 - 1};

@@ -255,6 +255,20 @@ TEST_F(Editor, MetersFollowTheChannels) {
     EXPECT_FALSE(effect.meters.shown) << "measuring takes time";
 }
 
+TEST_F(Editor, ShowsNewBandsWhileBypassed) {
+    const auto& effect = static_cast<const OmbrelAudioEffectPlugin&>(*plugin.GetEffectHost().QueryInstance());
+    instance.editor.Attach(1);
+    plugin.bypass = true;
+    plugin.Render(20);
+    plugin.Set("Filters - Bands", 1);
+    for (int i = 0; i < 3; ++i) {
+        plugin.Render(1);
+        display.time += 60;
+        instance.Pump();
+    }
+    EXPECT_EQ(effect.GetBandCount(), 100);
+}
+
 TEST_F(Editor, TheNextPresetIsHeardAtOnce) {
     for (const double bands : {0.1, 0.9}) {
         plugin.Set("Filters - Bands", bands);
