@@ -52,12 +52,14 @@ TwString GetItemName(const TwPluginParameter& parameter, double index) {
 
 void TwPluginParameter::Set(double newValue) {
     if (std::isnan(newValue)) return;
+    // Of reversed limits, the minimum wins.
+    const auto limit = [this](double wanted) { return std::max(minimum, std::min(wanted, maximum)); };
     switch (type) {
     case Type::None:
     case Type::Action:
     case Type::Text: break;
-    case Type::Float: value = std::clamp(newValue, minimum, maximum); break;
-    case Type::Int: value = RoundHalfUp(std::clamp(newValue, minimum, maximum)); break;
+    case Type::Float: value = limit(newValue); break;
+    case Type::Int: value = RoundHalfUp(limit(newValue)); break;
     case Type::Enum: value = std::clamp(RoundHalfUp(newValue), 0, std::max(itemCount - 1, 0)); break;
     case Type::Bool: value = newValue != 0; break;
     case Type::Group:

@@ -79,6 +79,22 @@ TwString CollectPartsHelp(const TwControl& control) {
     return text;
 }
 
+/// A key that opened it may still be down, and repeats.
+class HelpWindow : public TwViewerWindow {
+public:
+    HelpWindow(TwWindow& owner, TwContent content, bool byKey)
+        : TwViewerWindow(owner, "help", std::move(content)) {
+        helpKeyEnabled = !byKey;
+        RegisterWithWindow();
+    }
+
+private:
+    bool OnUnusedEvent(const TwSystemEvent& event) override {
+        if (event.type == TwSystemEvent::KeyUp) helpKeyEnabled = true;
+        return false;
+    }
+};
+
 } // namespace
 
 TwString MakeHelpText(TwControl*& control) {
@@ -162,11 +178,12 @@ void TwHelp::Show(TwControl& control, bool sayNone) {
     if (text.IsEmpty()) {
         if (sayNone)
             Open(control.GetWindow(),
-                 TwContentData::FromText(Translate("Sorry, no help is defined for this control."), 0), {});
+                 TwContentData::FromText(Translate("Sorry, no help is defined for this control."), 0), false,
+                 {});
         return;
     }
     const auto watch = std::make_shared<TwControlWatch>(*explained);
-    Open(control.GetWindow(), MarkupContent(text), [explained, watch] {
+    Open(control.GetWindow(), MarkupContent(text), !sayNone, [explained, watch] {
         if (!*watch) return;
         try {
             ShowInBrowser(*explained);
@@ -176,8 +193,8 @@ void TwHelp::Show(TwControl& control, bool sayNone) {
     });
 }
 
-void TwHelp::Open(TwWindow& owner, TwContent content, std::function<void()> showInBrowser) {
-    windows_.push_back(std::make_unique<TwViewerWindow>(owner, "help", std::move(content)));
+void TwHelp::Open(TwWindow& owner, TwContent content, bool byKey, std::function<void()> showInBrowser) {
+    windows_.push_back(std::make_unique<HelpWindow>(owner, std::move(content), byKey));
     TwViewerWindow* const window = windows_.back().get();
     constexpr TwModalValue InBrowser = TwModalValue::Yes;
     if (showInBrowser) {

@@ -161,8 +161,10 @@ bool Frame::ProcessMIDIController(int offset, double position, int channel, int 
 
 void Frame::SendAutomation(int index, double value) {
     TwAudioPlugin::SendAutomation(index, value);
-    for (TwLFO& modulator : modulators) modulator.Record(index, value);
-    for (TwMultiParameter& multiParameter : multiParameters)
-        if (index != multiParameter.value.adapter->firstIndex)
-            multiParameter.Record(index, value); // not itself
+    // Nobody learns to move what itself is moved or switched by.
+    const auto record = [&](TwModulationDriver& driver, const TwPluginParameter& own) {
+        if (index != own.adapter->firstIndex) driver.Record(index, value);
+    };
+    for (TwLFO& modulator : modulators) record(modulator, modulator.parameters[TwLFO::Parameter::Enabled]);
+    for (TwMultiParameter& multiParameter : multiParameters) record(multiParameter, multiParameter.value);
 }

@@ -102,6 +102,13 @@ TEST(Parameter, StaysWithinItsLimits) {
         parameter.Set(-INFINITY);
         EXPECT_EQ(parameter.value, c.lowest);
     }
+    for (const Type type : {Type::Float, Type::Int}) {
+        TwPluginParameter reversed = Number(type, 5, 3);
+        for (const double value : {2.0, 4.0, 7.0}) {
+            reversed.Set(value);
+            EXPECT_EQ(reversed.value, 5) << value;
+        }
+    }
 }
 
 TEST(Parameter, SavesAndLoadsEveryType) {

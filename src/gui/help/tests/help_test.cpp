@@ -212,4 +212,23 @@ TEST_F(Help, TheButtonTakesPicturesOfTheWindow) {
     EXPECT_EQ(display.GetWindow(1).request.title, TwString("Generate documentation"));
 }
 
+TEST_F(Help, AKeyThatIsHeldOpensItOnce) {
+    window.SetHelpText("<name>Window</name> has something to say.");
+    gui.Connect();
+    {
+        const Gui::Door door(gui);
+        ASSERT_TRUE(window.OpenInside(1));
+    }
+    const auto send = [&](Event::Type type) {
+        Event event{type, 20, 20};
+        event.key = TwKeyF1;
+        display.Send(event, display.GetWindowCount() - 1);
+        gui.Pump();
+        return display.GetWindowCount();
+    };
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(send(Event::KeyDown), 2); // each to the window in front
+    EXPECT_EQ(send(Event::KeyUp), 2);
+    EXPECT_EQ(send(Event::KeyDown), 3); // explains the text
+}
+
 } // namespace

@@ -448,6 +448,30 @@ TEST_F(FrameTest, AssignmentsChangeWhileTheHostSaves) {
     EXPECT_EQ(frame.midiControllers.controllers[0].parameterName, frame.GetParameterID(99));
 }
 
+// Its own switch or slider would stop it the first time that it moves.
+TEST_F(FrameTest, WhoeverLearnsDoesNotRecordItself) {
+    Frame frame;
+    const auto move = [&](const TwPluginParameter& record) {
+        for (const double value : {0.0, 1.0}) frame.SendAutomation(record.adapter->firstIndex, value);
+    };
+    TwLFO& modulator = frame.modulators[1];
+    TwMultiParameter& multiParameter = frame.multiParameters[1];
+    const TwPluginParameter &box = modulator.parameters[TwLFO::Parameter::Enabled],
+                            &slider = multiParameter.value;
+    for (TwModulationDriver* const driver :
+         {static_cast<TwModulationDriver*>(&modulator), static_cast<TwModulationDriver*>(&multiParameter)}) {
+        driver->StartLearn(true);
+        move(frame.Effect().gain);
+        move(box);
+        move(slider);
+        driver->FinishLearn();
+        ASSERT_EQ(driver->targets.size(), 2u);
+        EXPECT_EQ(driver->targets[0].parameterName, frame.GetParameterID(0));
+        const TwPluginParameter& other = driver == &modulator ? slider : box;
+        EXPECT_EQ(driver->targets[1].parameter, other.adapter->firstIndex);
+    }
+}
+
 TEST_F(FrameTest, DriversTravelThroughTheClipboard) {
     Frame frame;
     TwLFO &from = frame.modulators[0], &to = frame.modulators[1];
