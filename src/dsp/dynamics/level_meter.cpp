@@ -16,6 +16,7 @@ void LevelMeter::AddPeak(int channel, double peak, int sampleCount) {
     constexpr double Lowest = 1e-15f;
     if (sampleCount <= 0) return;
     if (!std::isfinite(peak * peak)) peak = 0.0;
+    blockCount_ = blockCount_ + 1;
 
     Channel& c = channels_[channel];
     c.power = std::max(peak * peak, c.power * std::exp(-sampleCount / fallTime_)) + Lowest;

@@ -31,6 +31,8 @@ public:
     /// Of all channels, since it was cleared.
     double Maximum() const { return maximum_.load(std::memory_order_relaxed); }
     void ClearMaximum() { maximum_.store(0.0, std::memory_order_relaxed); }
+    /// Grows with all that comes in: when it stands still, so does the sound, and levels are of the past.
+    uint32_t GetBlockCount() const { return blockCount_; }
 
 private:
     struct Channel {
@@ -39,6 +41,7 @@ private:
     };
     Channel channels_[MaxChannels];
     std::atomic<double> maximum_ = 0.0;
+    TwRelaxed<uint32_t> blockCount_ = 0;
     double fallTime_ = 256.0; // samples
     int64_t holdTime_ = 256;
 };

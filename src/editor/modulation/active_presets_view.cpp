@@ -5,6 +5,7 @@
 #include "gui/controls/color_box.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/corner_layout.h"
+#include "gui/core/styled_drawer.h"
 #include "gui/graphs/peak_meter.h"
 #include "gui/richtext/document.h"
 #include "gui/values/selector.h"
@@ -43,6 +44,28 @@ private:
 
     Frame& frame_;
     int shownChannels_ = 2;
+};
+
+/// Has room for each of its texts, which stand inside the ring.
+class PlayerDial final : public TwRotator {
+public:
+    PlayerDial(TwControl* parent, const TwString& name, std::unique_ptr<TwValue> value,
+               TwMultiParameter& parameter)
+        : TwRotator(parent, name, std::move(value)), parameter_(parameter) {}
+
+private:
+    TwVector2DT<int> GetContentMinimalSize() override {
+        TwStyledDrawer drawer(*this);
+        int width = 0;
+        const auto consider = [&](const TwString& text) {
+            width = std::max(width, GetNaturalSize(*TextContent(text), drawer).x);
+        };
+        consider("100.0%"); // so that most are alike
+        for (int i = 0; i <= 20; ++i) consider(parameter_.FormatValueText(i / 20.0));
+        return {2 * width, 2 * width};
+    }
+
+    TwMultiParameter& parameter_;
 };
 
 } // namespace
@@ -216,7 +239,7 @@ TwControl* ActivePresetsView::AddPlayer(TwControl* parent, const Player& player)
         label->layoutRatio.y = 0;
         label->alignment = 0;
         column->AppendControl(label);
-        auto* const rotator = new TwRotator(place, name, controls.CreateValue());
+        auto* const rotator = new PlayerDial(place, name, controls.CreateValue(), *parameter);
         rotator->alignment = TwAlignTop;
         rotator->SetHelpText(help);
         controls.SetValueControl(*rotator);

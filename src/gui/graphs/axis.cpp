@@ -28,7 +28,7 @@ TwAxis TwAxis::Decibels(double minimum, double maximum, int step, bool withUnit)
     TwAxis axis;
     int first = RoundHalfUp(minimum);
     const int last = RoundHalfUp(maximum);
-    if (step < 1) return axis;
+    if (step < 1) step = std::max(RoundHalfUp((maximum - minimum) / 4), 1);
     if (first < 0 && last >= 0) first = first / step * step; // 0 has a tick
     for (int i = first; i <= last; i += step)
         axis.ticks.push_back({i == last ? 1 : TwInterval{minimum, maximum}.ShareOf(i),

@@ -21,7 +21,7 @@ struct TwAxis {
 
     static TwAxis Integers(int first, int last, int step);
     static TwAxis Percents(int first, int last, int step);
-    /// For values that are decibels.
+    /// For values that are decibels. A step below 1 means a quarter of the range.
     static TwAxis Decibels(double minimum, double maximum, int step, bool withUnit);
     /// For amplitudes that are shown by their square root, from silence to so many decibels.
     static TwAxis Volume(int maximum);

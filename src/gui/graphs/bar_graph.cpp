@@ -2,21 +2,39 @@
 
 #include "gui/raster/shades.h"
 
+/// Narrow bars share a column. The place a bar's width before the first one belongs to it, too.
+TwBarGraph::Bars TwBarGraph::FindBars(const TwPlotAxis& axis, int count, int column) {
+    int last = int(axis.ToValue(column));
+    while (last + 1 < count && axis.ToInner(last + 1) <= column) ++last;
+    int first = last;
+    while (first > 0 && axis.ToInner(first - 1) == column) --first;
+    return {first, last};
+}
+
 void TwBarGraph::Draw(const TwGraphEditor& editor, TwDrawer& drawer) {
+    constexpr double LeastOutlined = 4; // pixels
     const int count = GetCount();
+    if (count < 1) return;
     const TwPlotTransform transform = GetTransform(editor, count);
-    if (count < 1 || !AreVisible(transform)) return;
     const TwRect& plot = editor.GetPlot();
     const TwDrawerClipGuard clip(drawer, plot);
     const TwColor line = GetColor(drawer);
+    const bool isOutlined = interactive && transform.x.scale >= LeastOutlined;
+    const bool shareColumns = transform.x.scale < 1;
     const int base = transform.y.ToInner(baseValue);
-    for (int i = 0; i < count; ++i) {
-        const int row = transform.y.ToInner(getValue(i));
-        const TwRect bar{transform.x.ToInner(i), std::max(std::min(row, base), plot.top),
-                         transform.x.ToInner(i + 1) - 1, std::min(std::max(row, base), plot.bottom)};
+    for (int i = 0, next; i < count; i = next) {
+        const int left = transform.x.ToInner(i);
+        int row = transform.y.ToInner(getValue(i));
+        for (next = i + 1; shareColumns && next < count && transform.x.ToInner(next) == left; ++next) {
+            const int other = transform.y.ToInner(getValue(next));
+            if (std::abs(other - base) > std::abs(row - base)) row = other; // the tallest shows
+        }
+        const TwRect bar{left, std::max(std::min(row, base), plot.top),
+                         std::max(transform.x.ToInner(next) - 1, left),
+                         std::min(std::max(row, base), plot.bottom)};
         if (bar.Intersect(clip.Saved()).IsEmpty()) continue;
-        drawer.FillRectangle(bar, Fade(line, i % 2 ? 80 : 100), TwColorOp::Alphablend);
-        if (interactive) drawer.Rectangle(bar, line, TwColorOp::Alphablend);
+        drawer.FillRectangle(bar, Fade(line, i % 2 && !shareColumns ? 80 : 100), TwColorOp::Alphablend);
+        if (isOutlined) drawer.Rectangle(bar, line, TwColorOp::Alphablend);
     }
 }
 
@@ -29,28 +47,30 @@ bool TwBarGraph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event)
     const int count = GetCount();
     if (!isMove) last_.reset();
     if (count < 1 || !(isLeft || isRight)) return false;
-    const TwPlotTransform transform = GetTransform(editor, count);
-    if (!AreVisible(transform)) return false;
 
+    const TwPlotTransform transform = GetTransform(editor, count);
     const TwVector2DT<int> point = editor.ToControl(event);
-    const TwVector2DT<double> to{transform.x.ToValue(point.x), transform.y.ToValue(point.y)};
-    const int bar = int(to.x);
-    if (bar < 0 || bar >= count) {
+    const int under = int(transform.x.ToValue(point.x));
+    if (under < 0 || under >= count) {
         last_.reset();
         return true;
     }
-    // A fast mouse is seen only here and there: the bars that it has passed get what lies on its way.
-    const TwVector2DT<double> from = last_.value_or(to);
-    const int before = std::min(int(from.x), count - 1), steps = std::abs(bar - before);
-    for (int left = std::max(steps - 1, 0); left >= 0; --left) {
-        const int i = bar < before ? bar + left : bar - left;
-        const double value = TwInterval{to.y, from.y}.At(steps ? double(left) / steps : 0);
-        setValue(i, isLeft ? std::clamp(value, values.from, values.to) : baseValue);
+    const Bars bars = FindBars(transform.x, count, point.x);
+    const double value = transform.y.ToValue(point.y);
+    const auto set = [&](int i, double to) {
+        setValue(i, isLeft ? std::clamp(to, values.from, values.to) : baseValue);
         OnBarChanged.Post(&editor.GetGui().events, {{nullptr, this}, i});
-    }
-    last_ = to;
+    };
+    // A fast mouse is seen only here and there: the bars that it has passed get what lies on its way.
+    const Touched from = last_.value_or(Touched{bars, value});
+    const int start = std::min(std::clamp(bars.first, from.bars.first, from.bars.last), count - 1);
+    const int end = std::clamp(start, bars.first, bars.last), steps = std::abs(end - start);
+    for (int i = 1; i < steps; ++i)
+        set(end > start ? start + i : start - i, TwInterval{from.value, value}.At(double(i) / steps));
+    for (int i = bars.first; i <= bars.last; ++i) set(i, value);
+    last_ = {bars, value};
     const TwRect& plot = editor.GetPlot();
-    const auto [first, last] = std::minmax({before, bar});
+    const int first = std::min(start, bars.first), last = std::max(start, bars.last);
     editor.Invalidate({transform.x.ToInner(first), plot.top, transform.x.ToInner(last + 1), plot.bottom});
     return true;
 }

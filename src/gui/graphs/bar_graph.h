@@ -28,12 +28,20 @@ public:
     double baseValue = 0; // where bars begin
 
 private:
+    /// Neighbors that a column of pixels shows, or that the mouse sets at once.
+    struct Bars {
+        int first, last;
+    };
+    static Bars FindBars(const TwPlotAxis& axis, int count, int column);
     int GetCount() const { return getCount ? getCount() : 0; }
     TwPlotTransform GetTransform(const TwGraphEditor& editor, int count) const {
         return {editor.GetPlot(), {0, double(count)}, values, editor.GetZoomX(), editor.GetZoomY(), true};
     }
-    static bool AreVisible(const TwPlotTransform& transform) { return transform.x.scale >= 2; }
 
-    /// Where the mouse was when it last changed a bar, while a button is held.
-    std::optional<TwVector2DT<double>> last_;
+    /// What the mouse changed last, while a button is held, and the value there.
+    struct Touched {
+        Bars bars;
+        double value;
+    };
+    std::optional<Touched> last_;
 };

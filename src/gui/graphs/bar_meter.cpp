@@ -23,7 +23,7 @@ bool TwBarMeter::IsVertical() const {
     return area.bottom - area.top >= area.right - area.left;
 }
 
-TwBarMeter::Cells TwBarMeter::GetCells(double from, double to, TwStdColor color) const {
+TwBarMeter::Cells TwBarMeter::GetCells(double from, double to, const Color& color) const {
     const double first = (from - minimum) / (maximum - minimum), last = (to - minimum) / (maximum - minimum);
     if (!(from <= to) || !(first <= 1) || !(last > 1e-50)) return {};
     const TwRect& area = GetClientRect();
@@ -71,6 +71,14 @@ void TwBarMeter::SetPart(int index, double from, double to) {
     }
 }
 
+void TwBarMeter::SetColors(const Color& color, const Color& above) {
+    for (Part& part : parts_) {
+        part.color = color;
+        part.colorAbove = above;
+    }
+    Invalidate();
+}
+
 void TwBarMeter::DrawCells(TwDrawer& drawer, const Cells& cells, TwColor color) const {
     const TwRect clip = drawer.GetClipRect();
     const TwColor shade = Shade(color, 64);
@@ -98,5 +106,8 @@ void TwBarMeter::Paint(TwDrawer& drawer) {
     track.alpha = uint8_t((track.alpha + 1) / 8);
     DrawCells(drawer, GetCells(minimum, maximum, {}), track);
     for (const Part& part : parts_)
-        for (const Cells& cells : GetCells(part)) DrawCells(drawer, cells, drawer.GetStdColor(cells.color));
+        for (const Cells& cells : GetCells(part)) {
+            const auto& [standard, own] = cells.color;
+            DrawCells(drawer, cells, own.alpha ? own : drawer.GetStdColor(standard));
+        }
 }

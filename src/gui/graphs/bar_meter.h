@@ -13,9 +13,14 @@ class TwBarMeter : public TwControl {
 public:
     TwBarMeter(TwControl* parent, const TwString& name);
 
+    struct Color {
+        TwStdColor standard = TwStdColor::Shape;
+        TwColor own{}; // in place of that, unless its alpha is 0
+        bool operator==(const Color&) const = default;
+    };
     struct Part {
-        TwStdColor color = TwStdColor::Shape;
-        TwStdColor colorAbove = TwStdColor::Red; // from `split` on
+        Color color{};
+        Color colorAbove{TwStdColor::Red}; // from `split` on
         double split = INFINITY;
         double from = 0, to = 0; // nothing is lit where `from` is the higher one
         bool operator==(const Part&) const = default;
@@ -24,6 +29,8 @@ public:
     void AddPart(const Part& part) { parts_.push_back(part); }
     void SetPart(int index, double from, double to);
     const Part& GetPart(int index) const { return parts_[index]; }
+    /// Of all parts.
+    void SetColors(const Color& color, const Color& above);
 
     /// A text behind the bar, or below it, in a place of that size. It can be clicked.
     TwButton* AddText(bool behind, TwStdFont font, int size);
@@ -39,10 +46,10 @@ protected:
 private:
     struct Cells {
         int first = 0, last = -1;
-        TwStdColor color = TwStdColor::Shape;
+        Color color;
         bool operator==(const Cells&) const = default;
     };
-    Cells GetCells(double from, double to, TwStdColor color) const;
+    Cells GetCells(double from, double to, const Color& color) const;
     std::array<Cells, 2> GetCells(const Part& part) const;
     bool IsVertical() const;
     /// The pixels of one cell or more.

@@ -124,6 +124,7 @@ CurveGesture::Result CurveGesture::Handle(const TwSystemEvent& event, const TwRe
         [[fallthrough]];
     case TwSystemEvent::MiddleUp: return {.finished = true};
     case TwSystemEvent::Wheel: return OnWheel(TwControl::GetWheelSteps(event), at);
+    case TwSystemEvent::KeyDown: return {.used = GetKeyAction(event) != KeyAction::None};
     case TwSystemEvent::KeyUp: return OnKeyUp(event);
     default: return {};
     }
@@ -168,7 +169,7 @@ CurveGesture::Result CurveGesture::OnMove(const TwSystemEvent& event, Vector at)
     case Drag::Point:
     case Drag::Points: MovePoints(at, hasShift); break;
     case Drag::Curvature: MoveCurvature(at); break;
-    case Drag::Segment: MoveSegment(at, hasCtrl); break;
+    case Drag::Segment: MoveSegment(at, hasCtrl || hasShift); break;
     default: MoveSmoothing(at);
     }
     last_ = at;
@@ -222,25 +223,67 @@ CurveGesture::Result CurveGesture::OnWheel(int steps, Vector at) {
     return Changed(true);
 }
 
+CurveGesture::KeyAction CurveGesture::GetKeyAction(const TwSystemEvent& event) const {
+    if (event.key == TwKeyDelete && CountSelected() > 0) return KeyAction::Delete;
+    const bool selectsAll = event.key == u'A' && event.state & TwSystemEvent::Ctrl;
+    return selectsAll ? KeyAction::SelectAll : KeyAction::None;
+}
+
 CurveGesture::Result CurveGesture::OnKeyUp(const TwSystemEvent& event) {
-    if (event.key == TwKeyDelete && CountSelected() > 0) {
+    switch (GetKeyAction(event)) {
+    case KeyAction::None: return {};
+    case KeyAction::SelectAll: Select(true); return {.used = true, .repaint = true};
+    case KeyAction::Delete:
         Cancel();
         for (int i = envelope_.points.Count(); i-- > 0;) {
             const Point& point = *envelope_.points[i];
             if (point.Has(Point::Selected) && !point.Has(Point::FixedX | Point::FixedY))
                 envelope_.points.DeleteAt(i);
         }
-        return Changed(true);
     }
-    if (event.key != u'A' || !(event.state & TwSystemEvent::Ctrl)) return {};
-    Select(true);
-    return {.used = true, .repaint = true};
+    return Changed(true);
 }
 
 // Dragging.
 
 bool CurveGesture::IsMoved(int index) const {
     return drag_ == Drag::Point ? index == index_ : envelope_.points[index]->Has(Point::Selected);
+}
+
+bool CurveGesture::IsHeld(int index) const {
+    switch (drag_) {
+    case Drag::None:
+    case Drag::Selection: return false;
+    case Drag::Point:
+    case Drag::Points: return IsMoved(index);
+    case Drag::Segment: return index == index_ || index == index_ + 1;
+    default: return index == index_;
+    }
+}
+
+void CurveGesture::Follow(TwEnvelope curve) {
+    const int count = envelope_.points.Count();
+    if (curve.points.Count() != count) {
+        Cancel();
+    } else {
+        for (int i = 0; i < count; ++i) {
+            const Point& known = *envelope_.points[i];
+            Point& point = *curve.points[i];
+            if (IsHeld(i)) point = known;
+            point.flags = uint8_t((point.flags & ~Point::Selected) | (known.flags & Point::Selected));
+        }
+    }
+    if (drag_ != Drag::None && index_ >= 0) {
+        // What the user holds may lie beyond its neighbors now.
+        const Point* const held = curve.points[index_];
+        curve.Normalize();
+        index_ = curve.points.IndexOf(held);
+        const bool hasNext = index_ + 1 < count,
+                   needsNext = drag_ == Drag::Curvature || drag_ == Drag::Segment;
+        if (curve.points.Count() != count || (needsNext && !hasNext)) Cancel();
+    }
+    envelope_ = std::move(curve);
+    view_.Update();
 }
 
 /// Points keep their order: a group goes as far as those let it that stay.

@@ -11,7 +11,7 @@
 /// selecting. It knows no window: whoever has one feeds it with events, and draws what it says.
 ///
 /// It changes the curve as it likes while it handles an event. Whoever changes the curve otherwise calls
-/// `Cancel`.
+/// `Follow` or `Cancel`.
 class CurveGesture {
 public:
     /// Shares of the ranges become those of the nearest grid line.
@@ -29,6 +29,9 @@ public:
     /// The position is that in the control which shows the curve.
     Result Handle(const TwSystemEvent& event, const TwRect& plot);
     void Cancel() { drag_ = Drag::None; }
+    /// Takes the curve over as others have changed it. What the user holds stays as he has it, and so does
+    /// what he has selected. Another number of points ends the gesture.
+    void Follow(TwEnvelope curve);
 
     /// What is being dragged, as the user calls it.
     enum class Drag : uint8_t { None, Selection, Point, Points, Curvature, Segment, SmoothLeft, SmoothRight };
@@ -70,6 +73,9 @@ private:
     Result OnRelease(const TwSystemEvent& event);
     Result OnDoubleClick(Vector at);
     Result OnWheel(int steps, Vector at);
+    enum class KeyAction : uint8_t { None, Delete, SelectAll };
+    /// Done when the key is let go; the press must not reach others meanwhile.
+    KeyAction GetKeyAction(const TwSystemEvent& event) const;
     Result OnKeyUp(const TwSystemEvent& event);
     Result Changed(bool finished = false);
 
@@ -81,6 +87,7 @@ private:
     void Draw(Vector at, int previousX);
     void Erase(Vector at, int previousX);
     bool IsMoved(int index) const;
+    bool IsHeld(int index) const;
     int CountSelected() const;
     void Select(bool all);
 

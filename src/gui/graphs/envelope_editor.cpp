@@ -68,6 +68,7 @@ TwEnvelopeEditor::TwEnvelopeEditor(TwWindow& owner, const TwString& name, const 
 }
 
 void TwEnvelopeEditor::OnCancel(const TwOnClickParams&) {
+    control_->graph.gesture.Cancel(); // or what is held would stay
     control_->SetEnvelope(&first_);
     Notify();
 }

@@ -20,6 +20,16 @@ TwColor Darken(TwColor color) {
     return color;
 }
 
+/// As a host moves points; all else is the same.
+bool IsOnlyMoved(const TwEnvelope& from, TwEnvelope to) {
+    if (from.points.Count() != to.points.Count()) return false;
+    for (int i = 0; i < to.points.Count(); ++i) {
+        to.points[i]->x = from.points[i]->x;
+        to.points[i]->y = from.points[i]->y;
+    }
+    return from == to;
+}
+
 TwRect Grow(const TwRect& rect, int pixels) {
     return {rect.left - pixels, rect.top - pixels, rect.right + pixels, rect.bottom + pixels};
 }
@@ -31,11 +41,9 @@ TwEnvelopeGraph::~TwEnvelopeGraph() = default;
 
 void TwEnvelopeGraph::SetEnvelope(const TwEnvelope& envelope) {
     if (envelope == envelope_) return;
-    gesture.Cancel();
-    menu_.reset();
-    hasUnreportedChange_ = false;
-    envelope_ = envelope;
-    view_.Update();
+    if (!IsOnlyMoved(envelope_, envelope)) menu_.reset(); // it would show what was
+    gesture.Follow(envelope);
+    hasUnreportedChange_ = envelope != envelope_; // what the user holds counts when he lets go
     if (!GetEditor()) return;
     PrepareView(*GetEditor());
     GetEditor()->Invalidate();
@@ -57,7 +65,7 @@ void TwEnvelopeGraph::AddPoint(TwVector2DT<int> at) {
 
 void TwEnvelopeGraph::OpenMenu(TwVector2DT<int> at) {
     menu_ = std::make_unique<TwEnvelopeMenu>(*this, gesture.GetTargets(at), at);
-    menu_->OpenAtPointer();
+    menu_->OpenBesideGraph();
 }
 
 void TwEnvelopeGraph::OnRemoved() {

@@ -18,7 +18,8 @@ public:
     ~TwEnvelopeGraph() override;
 
     const TwEnvelope& GetEnvelope() const { return envelope_; }
-    /// Ends what the user is doing with the old one, unless it is the same.
+    /// What the user is doing goes on, and what he has selected stays, while the number of points is the
+    /// same.
     void SetEnvelope(const TwEnvelope& envelope);
     /// Changes it as the user does: puts the points in order and reports.
     template<class Change> void Edit(const Change& change) {

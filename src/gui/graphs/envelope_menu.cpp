@@ -59,6 +59,8 @@ TwEnvelopeMenu::TwEnvelopeMenu(TwEnvelopeGraph& graph, CurveGesture::Targets tar
     SetControlType(TwControlType::Window);
     SetCaption(GetTitle(points_.size(), envelope.points.Count()), TwCaptionType::Normal);
     SetShowHelp(CloseButton);
+    draggable = true;
+    dragByCaption = false;
     TwButton* const ok = CreateStandardButton(this, "okbutton", TwStandardButton::Ok);
     ok->minimalClientSize.y = 20;
     ok->SetFont(TwStdFont::Bold);
@@ -87,18 +89,26 @@ TwEnvelopeMenu::TwEnvelopeMenu(TwEnvelopeGraph& graph, CurveGesture::Targets tar
     AddTypes(curvature);
     AddCommands(curvature, {Command::ClearCurvature});
     TwPanel* const smoothing = AddPanel("Smoothing");
-    AddSettings(smoothing, {Setting::LockSides, Setting::Proportional});
-    AddSettings(smoothing, {Setting::FasterSmoothing});
+    AddSettings(smoothing, {Setting::LockSides, Setting::Proportional, Setting::FasterSmoothing});
     AddCommands(smoothing, {Command::ClearSmoothing});
 }
 
 TwEnvelopeMenu::~TwEnvelopeMenu() = default;
 
+bool TwEnvelopeMenu::OpenBesideGraph() {
+    const TwGraphEditor& editor = *graph_.GetEditor();
+    const TwVector2DT<int> corner = editor.GetWindow().GetNative().GetPosition();
+    const TwVector2DT<int> origin = editor.GetWindowOrigin();
+    Prepare({corner.x + origin.x, corner.y + origin.y});
+    const int before = origin.x - GetSize().x, behind = origin.x + editor.GetSize().x;
+    if (corner.x + behind + GetSize().x - 1 <= GetRoom().right) return OpenAsPopUp({behind, origin.y});
+    if (corner.x + before >= GetRoom().left) return OpenAsPopUp({before, origin.y});
+    return OpenAtPointer();
+}
+
 // What is in it.
 
 void TwEnvelopeMenu::AddSettings(TwControl* parent, const std::vector<Setting>& settings) {
-    if (settings.empty()) return;
-    auto* const row = new TwLayoutTop(parent);
     for (const Setting setting : settings) {
         const Texts& texts = Settings[int(setting)];
         auto* const box = new TwCheckBoxWithInfo(
@@ -108,7 +118,7 @@ void TwEnvelopeMenu::AddSettings(TwControl* parent, const std::vector<Setting>& 
         box->OnNotify.Connect<&TwEnvelopeMenu::OnCheck>(this);
         if (setting == Setting::SnapX) AddUnitsButton(*box, Command::UnitsX);
         if (setting == Setting::SnapY) AddUnitsButton(*box, Command::UnitsY);
-        row->AppendControl(box);
+        (new TwLayoutTop(parent))->AppendControl(box);
     }
 }
 

@@ -15,6 +15,9 @@ public:
     TwEnvelopeMenu(TwEnvelopeGraph& graph, CurveGesture::Targets targets, TwVector2DT<int> at);
     ~TwEnvelopeMenu() override;
 
+    /// Where it hides nothing of the curve, if there is such a place; else at the pointer.
+    bool OpenBesideGraph();
+
 private:
     enum class Setting : uint8_t {
         DrawingMode,
@@ -37,8 +40,8 @@ private:
         UnitsY
     };
 
-    // Each makes a row, if there is anything in it.
     void AddSettings(TwControl* parent, const std::vector<Setting>& settings);
+    /// Makes a row, if there is anything in it.
     void AddCommands(TwControl* parent, const std::vector<Command>& commands);
     TwPanel* AddPanel(const TwString& name);
     void AddTypes(TwControl* parent);

@@ -89,6 +89,7 @@ private:
     /// The share of the whole range under a point.
     TwVector2DT<double> GetShares(TwVector2DT<int> point) const;
     bool HandleDrag(const TwSystemEvent& event);
+    void ZoomToRectangle();
     bool HandleEvent(const TwSystemEvent& event);
     bool HandleKey(const TwSystemEvent& event);
 
@@ -128,6 +129,7 @@ private:
 
     Drag drag_ = Drag::None;
     TwVector2DT<double> dragStart_, dragEnd_; // shares of the ranges
+    uint8_t zoomButtons_ = 0;                 // that were pressed with Alt
     TwVector2DT<int> pointer_{-1, -1};
     uint8_t keys_ = 0;
     TwGraph::Info info_;

@@ -3,7 +3,6 @@
 #include "core/formatter.h"
 #include "gui/controls/content_control.h"
 #include "gui/core/side_layout.h"
-#include "gui/graphs/bar_meter.h"
 #include "gui/graphs/static_axis.h"
 #include "gui/items/menu.h"
 #include "gui/richtext/document.h"
@@ -13,8 +12,8 @@
 
 namespace {
 
-constexpr double LowestReduction = -20; // dB
 constexpr int ReadoutHeight = 20;
+constexpr int Patience = 300; // milliseconds without sound, after which there is none
 
 double LimitShare(double share) { return std::clamp(share, 0.0, 1.0); }
 
@@ -63,7 +62,7 @@ double TwPeakMeter::GetBarValue(double reading) const {
     if (kind_ == Kind::Level) return std::sqrt(std::max(reading, 0.0));
     const double gain = LimitShare(1 - reading);
     if (kind_ == Kind::GainReduction) return std::sqrt(gain);
-    return LimitShare(1 - 20 * std::log10(std::max(gain, 1e-9)) / LowestReduction);
+    return LimitShare(1 - 20 * std::log10(std::max(gain, 1e-9)) / lowestDecibels);
 }
 
 /// In decibels, without the unit.
@@ -74,9 +73,19 @@ TwString TwPeakMeter::FormatMaximum(double maximum) const {
     return FormatAmplitudeAsDecibelNumber(kind_ == Kind::Level ? maximum : 1 - maximum);
 }
 
+void TwPeakMeter::SetColors(const TwBarMeter::Color& color, const TwBarMeter::Color& above) {
+    for (TwBarMeter* bar : bars_) bar->SetColors(color, above);
+}
+
 void TwPeakMeter::Update() {
+    TwWindowSystem* const system = GetGui().GetSystem();
+    const int64_t now = system ? system->GetTime() : 0;
+    const uint32_t blockCount = levels_.GetBlockCount();
+    if (std::exchange(blockCount_, blockCount) != blockCount) lastBlock_ = now;
+    const bool isFed = now - lastBlock_ < Patience;
     for (int i = 0; i < panel_.shown_; ++i) {
-        const LevelMeter::Reading reading = levels_.Read(panel_.first_ + i);
+        const LevelMeter::Reading reading =
+            isFed ? levels_.Read(panel_.first_ + i) : LevelMeter::Reading{0, 0};
         const double level = GetBarValue(reading.level), peak = GetBarValue(reading.heldPeak);
         kind_ == Kind::Level ? bars_[i]->SetPart(0, 0, level) : bars_[i]->SetPart(0, level, 1);
         bars_[i]->SetPart(1, peak, peak);
@@ -115,7 +124,6 @@ void TwMeterPanel::AddAxis(TwAxis axis, bool behind) {
     // Above and below as high as what the meters have there.
     auto* const container = new TwContainer(this);
     auto* const above = new TwStatic(container, "name", TwContentData::FromText(" ", TwTextSingleLine));
-    above->minimalClientSize.x = 35;
     (new TwLayoutTop(container))->AppendControl(above);
     auto* const below = new TwStatic(container, "Content", TwContentData::FromText(" ", TwTextSingleLine));
     below->SetFont(TwStdFont::Small);
@@ -128,7 +136,7 @@ void TwMeterPanel::AddAxis(TwAxis axis, bool behind) {
     container->SetClientControl(scale);
     container->layoutRatio.x = 0;
     GetLayouts()[0]->AppendControl(container);
-    container->layoutGap = -3; // its texts keep some distance by themselves
+    if (!behind) container->layoutGap = -3; // its texts keep some distance by themselves
 }
 
 TwPeakMeter* TwMeterPanel::AddMeter(const TwString& name, LevelMeter& levels, TwPeakMeter::Kind kind) {

@@ -5,8 +5,8 @@
 #include "dsp/dynamics/level_meter.h"
 #include "gui/core/panels.h"
 #include "gui/graphs/axis.h"
+#include "gui/graphs/bar_meter.h"
 
-class TwBarMeter;
 class TwButton;
 class TwMenu;
 class TwMeterPanel;
@@ -18,9 +18,13 @@ public:
     enum class Kind : uint8_t {
         Level,
         GainReduction,        // hangs from above
-        GainReductionDecibels // the same, from -20 dB on
+        GainReductionDecibels // the same, from `lowestDecibels` on
     };
     TwPeakMeter(TwMeterPanel* parent, const TwString& name, LevelMeter& levels, Kind kind);
+
+    /// The second one shows levels near the top.
+    void SetColors(const TwBarMeter::Color& color, const TwBarMeter::Color& above = {TwStdColor::Red});
+    double lowestDecibels = -20;
 
     /// Shows the levels as they are now.
     void Update();
@@ -39,6 +43,8 @@ private:
     TwBarMeter* bars_[LevelMeter::MaxChannels];
     TwButton* readout_;
     double shownMaximum_ = -1;
+    uint32_t blockCount_ = 0;
+    int64_t lastBlock_ = 0; // when it came, in milliseconds
 };
 
 /// Meters and their scales in a row. Follows the levels while it is seen.

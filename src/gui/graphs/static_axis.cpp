@@ -1,5 +1,7 @@
 #include "gui/graphs/static_axis.h"
 
+#include "gui/core/styled_drawer.h"
+#include "gui/draw/font.h"
 #include "gui/raster/shades.h"
 
 TwStaticAxis::TwStaticAxis(TwControl* parent, const TwString& name, TwAxis axis)
@@ -10,6 +12,16 @@ TwStaticAxis::TwStaticAxis(TwControl* parent, const TwString& name, TwAxis axis)
     SetControlType(TwControlType::Static);
     SetFont(TwStdFont::Small);
     SetDefaultSize();
+}
+
+TwVector2DT<int> TwStaticAxis::GetContentMinimalSize() {
+    TwFont* const font = TwStyledDrawer(*this).GetStdFont(TwStdFont::OfControl);
+    constexpr double TooNear = 0.01; // to the first label, on any screen
+    int width = 0;
+    for (const TwAxis::Tick& tick : axis.ticks)
+        if (tick.position <= 0 || tick.position >= TooNear)
+            width = std::max(width, font->GetTextWidth(tick.label));
+    return {width, font->GetLineHeight()};
 }
 
 void TwStaticAxis::Paint(TwDrawer& drawer) {

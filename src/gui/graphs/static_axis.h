@@ -16,5 +16,7 @@ public:
     int tickLength = 2;
 
 protected:
+    /// Has room for each label that can be seen.
+    TwVector2DT<int> GetContentMinimalSize() override;
     void Paint(TwDrawer& drawer) override;
 };

@@ -13,6 +13,11 @@ TwVector2DEditor::TwVector2DEditor(TwControl* parent, const TwString& name, TwVe
     SetDefaultSize();
 }
 
+void TwVector2DEditor::SetVariable(TwVector2DT<double>* variable) {
+    value_ = variable ? variable : &own_;
+    Invalidate();
+}
+
 void TwVector2DEditor::SetValue(TwVector2DT<double> value) {
     const double length = std::hypot(value.x, value.y);
     if (length > 0) value = {value.x / length, value.y / length};

@@ -8,6 +8,8 @@ class TwVector2DEditor : public TwControl {
 public:
     TwVector2DEditor(TwControl* parent, const TwString& name, TwVector2DT<double>* variable = nullptr);
 
+    /// Edits that variable from now on; null means its own.
+    void SetVariable(TwVector2DT<double>* variable);
     const TwVector2DT<double>& GetValue() const { return *value_; }
     /// Makes it as long as it has to be.
     void SetValue(TwVector2DT<double> value);
@@ -25,6 +27,6 @@ private:
     TwVector2DT<int> GetCenter() const;
 
     TwVector2DT<double> own_;
-    TwVector2DT<double>* const value_;
+    TwVector2DT<double>* value_;
     bool isHeld_ = false;
 };

@@ -230,7 +230,12 @@ void TwSwitcher::SetButtonsVisible(bool visible) {
 }
 
 TwVector2DT<int> TwSwitcher::GetContentMinimalSize() {
-    const TwVector2DT<int> text = TwControlValue::GetContentMinimalSize();
+    TwVector2DT<int> text = TwControlValue::GetContentMinimalSize();
+    TwStyledDrawer drawer(*this);
+    const int count = HasDiscreteSteps() ? GetValue()->GetStepCount() : 0;
+    const int step = count > 256 ? count - 1 : 1; // so many are numbers, with the longest at the ends
+    for (int i = 0; i < count; i += step)
+        text.x = std::max(text.x, GetNaturalSize(*GetValue()->GetStepContent(i), drawer).x);
     return {text.x + GetStyle().GetMetric(TwStyleMetric::LayoutSpace), text.y}; // between it and the arrows
 }
 

@@ -25,6 +25,14 @@ TwEnvelope Make(const std::vector<At>& points) {
     return envelope;
 }
 
+TEST(Envelope, WhatIsSelectedMakesNoOther) {
+    const TwEnvelope curve = Make({{0}, {1}});
+    EXPECT_TRUE(curve == Make({{0, 0.5, TwEnvelopePoint::Selected}, {1}}));
+    for (const auto& other :
+         {Make({{0, 0.5, TwEnvelopePoint::Locked}, {1}}), Make({{0, 0.6}, {1}}), Make({{0}})})
+        EXPECT_FALSE(curve == other);
+}
+
 TEST(Envelope, NormalizeOrdersAndLimits) {
     constexpr int Fixed = TwEnvelopePoint::FixedX;
     const double e = 1e-10;

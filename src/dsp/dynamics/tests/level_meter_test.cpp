@@ -45,8 +45,12 @@ TEST(LevelMeter, TakesBlocksGainsAndNonsense) {
     const float samples[] = {0.25f, 0.5f, -0.75f, 0.0f, 0.5f};
     meter.AddBlock(0, samples, 5);
     EXPECT_EQ(meter.Read(0).heldPeak, 0.75);
+    const uint32_t before = meter.GetBlockCount();
     meter.AddBlock(1, samples, 0);
     EXPECT_EQ(meter.Read(1).heldPeak, 0.0);
+    EXPECT_EQ(meter.GetBlockCount(), before);
+    meter.AddBlock(1, &samples[3], 1);
+    EXPECT_NE(meter.GetBlockCount(), before) << "silence is sound, too";
 
     meter.AddGain(2, 0.75, 32);
     EXPECT_EQ(meter.Read(2).heldPeak, 0.25);

@@ -3,6 +3,7 @@
 #include "core/file.h"
 #include "gui/controls/button.h"
 #include "gui/core/caption_button.h"
+#include "gui/core/styled_drawer.h"
 #include "gui/core/tests/test_window.h"
 #include "gui/values/selector.h"
 #include "gui/values/value_control.h"
@@ -78,6 +79,8 @@ TEST_F(ActivePresets, ChoosingOneBringsItsControls) {
 
     auto& growl = Find<TwControlValue>(players, "Growl");
     EXPECT_GE(growl.GetParent()->GetSize().x, growl.GetSize().x) << "or nobody would see it";
+    TwStyledDrawer drawer(growl);
+    EXPECT_GE(growl.GetSize().x, 1.8 * GetNaturalSize(*TextContent("100.0%"), drawer).x);
     Do([&] { growl.SetNormalized(0.25); });
     EXPECT_EQ(Parameter(0).value.Get(), 0.25);
     Parameter(0).value.defaultValue = 0.75;

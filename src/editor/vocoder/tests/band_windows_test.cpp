@@ -182,13 +182,22 @@ TEST_F(BandWindows, ADragIsOneEdit) {
     for (int i = 1; i <= 3; ++i) send(TwSystemEvent::MouseMove, 10 * i, TwSystemEvent::LeftButton);
     EXPECT_GT(getPoint().y, 0);
     EXPECT_EQ(host.heard, "(1 1 1 1 ");
-    send(TwSystemEvent::LeftUp, 30, 0);
-    send(TwSystemEvent::MouseMove, 30, 0);
-    EXPECT_EQ(host.heard, "(1 1 1 1 )1 ");
+
+    // The host may play another point meanwhile.
+    const double before = getPoint().y;
+    frame.SetParameter(frame.FindParameterIndex("Graph Attack - Point 2 Y"), 1);
+    Do([&] { frame.UpdateEditors(); });
+    send(TwSystemEvent::MouseMove, 40, TwSystemEvent::LeftButton);
+    EXPECT_GT(getPoint().y, before);
+    EXPECT_EQ(automated.bands.curves[AttackFactors].points[1]->y, 4);
+    EXPECT_EQ(host.heard, "(1 1 1 1 1 ");
+    send(TwSystemEvent::LeftUp, 40, 0);
+    send(TwSystemEvent::MouseMove, 40, 0);
+    EXPECT_EQ(host.heard, "(1 1 1 1 1 )1 ");
 
     // Notches of the wheel belong together, until the window goes.
     host.heard.clear();
-    for (int i = 0; i < 3; ++i) send(TwSystemEvent::Wheel, 30, 0, 120);
+    for (int i = 0; i < 3; ++i) send(TwSystemEvent::Wheel, 40, 0, 120);
     EXPECT_EQ(host.heard, "(3 3 3 3 ");
     Do([&] { curves.Close(); });
     EXPECT_EQ(host.heard, "(3 3 3 3 )3 ");

@@ -23,6 +23,7 @@ TEST(Axis, Ticks) {
         {TwAxis::Integers(4, 1, 1), ""},
         {TwAxis::Decibels(-24, 24, 12, true), "-24 dB@0 -12 dB@250 0 dB@500 12 dB@750 24 dB@1000 "},
         {TwAxis::Decibels(-25.4, 10, 6, false), "-24@40 -18@209 -12@379 -6@548 0@718 6@887 "},
+        {TwAxis::Decibels(-20, 0, 0, true), "-20 dB@0 -15 dB@250 -10 dB@500 -5 dB@750 0 dB@1000 "},
         {TwAxis::LogFrequency(2, 4), "100@0 200@151 500@349 1k@500 2k@651 5k@849 10k@1000 "},
     };
     for (const auto& test : cases) EXPECT_EQ(Describe(test.axis), test.expected);

@@ -48,6 +48,13 @@ public:
         event.state = state;
         return gesture.Handle(event, Plot);
     }
+    /// Whether it is kept from others.
+    bool Press(uint32_t key, uint8_t state = 0) {
+        Event event{Event::KeyDown};
+        event.key = key;
+        event.state = state;
+        return gesture.Handle(event, Plot).used;
+    }
     /// Presses at the first point, goes through the others, and lets go.
     void Drag(std::initializer_list<Point> way, uint8_t keys = 0) {
         auto at = way.begin();
@@ -117,6 +124,7 @@ TEST(CurveGesture, MovesPoints) {
          0,
          "0,0 200,100* 500,500* 800,0"},
         {"a segment", {{0, 0}, {1000, 0}}, {{400, 1}, {300, 250}}, 0, "0,250 1000,250"},
+        {"finely", {{0, 100}, {1000, 100}}, {{400, 100}, {400, 600}}, Shift, "0,150 1000,150"},
     };
     for (const auto& test : cases) {
         Curve curve(test.points);
@@ -132,13 +140,73 @@ TEST(CurveGesture, Selects) {
     EXPECT_EQ(curve.Describe(), "0,0 200,200* 400,300* 600,900 1000,0");
     curve.Drag({{550, 850}, {650, 950}}, Shift);
     EXPECT_EQ(curve.Describe(), "0,0 200,200* 400,300* 600,900* 1000,0");
+    EXPECT_TRUE(curve.Press(TwKeyDelete));
     EXPECT_TRUE(curve.Key(TwKeyDelete).finished);
     EXPECT_EQ(curve.Describe(), "0,0 1000,0");
+    EXPECT_FALSE(curve.Press(TwKeyDelete)) << "the host may want it";
     EXPECT_FALSE(curve.Key(TwKeyDelete).used);
+    EXPECT_FALSE(curve.Press(u'A'));
+    EXPECT_TRUE(curve.Press(u'A', Ctrl));
+    EXPECT_EQ(curve.Describe(), "0,0 1000,0");
     curve.Key(u'A', Ctrl);
     EXPECT_EQ(curve.Describe(), "0,0* 1000,0*");
     curve.Drag({{500, 500}, {500, 500}});
     EXPECT_EQ(curve.Describe(), "0,0 1000,0");
+}
+
+TEST(CurveGesture, GoesOnWhileOthersMovePoints) {
+    const struct {
+        const char* name;
+        std::initializer_list<Curve::Point> points;
+        Curve::Point press, to;
+        std::initializer_list<Curve::Point> others; // the curve as the host has it meanwhile
+        const char *followed, *dragged;
+    } cases[] = {
+        {"a point",
+         {{0, 0}, {500, 500}, {1000, 0}},
+         {500, 500},
+         {600, 600},
+         {{0, 300}, {100, 100}, {900, 200}},
+         "0,300 500,500 900,200",
+         "0,300 600,600 900,200"},
+        {"which its neighbor pushes",
+         {{0, 0}, {500, 500}, {1000, 0}},
+         {500, 500},
+         {300, 600},
+         {{0, 0}, {500, 500}, {400, 0}},
+         "0,0 400,500 400,0",
+         "0,0 300,600 400,0"},
+        {"a selection",
+         {{0, 0}, {200, 100, Selected}, {500, 500, Selected}, {1000, 0}},
+         {200, 100},
+         {300, 150},
+         {{0, 300}, {210, 110}, {510, 510}, {1000, 400}},
+         "0,300 200,100* 500,500* 1000,400",
+         "0,300 300,150* 600,550* 1000,400"},
+        {"a rectangle",
+         {{0, 0}, {500, 500}, {1000, 0}},
+         {300, 900},
+         {600, 100},
+         {{0, 300, Selected}, {510, 510}, {1000, 0}},
+         "0,300 510,510 1000,0",
+         "0,300 510,510* 1000,0"},
+        {"unless it is another curve",
+         {{0, 0}, {500, 500}, {1000, 0}},
+         {500, 500},
+         {600, 600},
+         {{0, 300}, {1000, 0}},
+         "0,300 1000,0",
+         "0,300 1000,0"},
+    };
+    for (const auto& test : cases) {
+        Curve curve(test.points);
+        curve.Send(Event::LeftDown, test.press.x, test.press.y, Left);
+        curve.gesture.Follow(Curve(test.others).envelope);
+        EXPECT_EQ(curve.Describe(), test.followed) << test.name;
+        curve.Send(Event::MouseMove, test.to.x, test.to.y, Left);
+        curve.Send(Event::LeftUp, test.to.x, test.to.y);
+        EXPECT_EQ(curve.Describe(), test.dragged) << test.name;
+    }
 }
 
 TEST(CurveGesture, Draws) {
@@ -309,6 +377,13 @@ TEST(CurveGesture, NothingThatAMouseDoesBreaksACurve) {
                                                  Right, Ctrl | Left, Ctrl | Right, Shift | Left};
             curve.Send(Event::Type(below(11)), below(1100) - 50, below(1100) - 50, States[below(9)], 120);
             if (below(20) == 0) curve.Key(TwKeyDelete);
+            if (below(5) == 0) { // a host plays along
+                TwEnvelope moved = curve.envelope;
+                for (TwEnvelopePoint* point : moved.points) point->x = below(1001) / 1000.0;
+                moved.SortPoints();
+                moved.Normalize();
+                curve.gesture.Follow(moved);
+            }
             double last = -1;
             for (const TwEnvelopePoint* point : curve.envelope.points) {
                 ASSERT_GE(point->x, last);

@@ -67,6 +67,53 @@ TEST_F(EnvelopeGraph, AnotherCurveEndsADrag) {
     gui.Pump();
 }
 
+TEST_F(EnvelopeGraph, WhatTheUserHoldsCountsWhenHeLetsGo) {
+    TwEnvelope recorded = MakeLine(1, 0);
+    Send(TwSystemEvent::LeftDown, 0, 1);
+    Send(TwSystemEvent::MouseMove, 0, 0.6);
+    gui.Pump();
+    EXPECT_EQ(changes, 1);
+    recorded.points[0]->y = 0.1; // the host plays what it has
+    graph.SetEnvelope(recorded);
+    EXPECT_NEAR(graph.GetEnvelope().points[0]->y, 0.6, 0.01);
+    Send(TwSystemEvent::LeftUp, 0, 0.6, 0);
+    gui.Pump();
+    EXPECT_EQ(changes, 2);
+    graph.SetEnvelope(recorded);
+    EXPECT_EQ(graph.GetEnvelope().points[0]->y, 0.1);
+}
+
+/// Presets, the menu of a point and step sequencers change it so.
+TEST_F(EnvelopeGraph, EditsAreSeenAndHitAtOnce) {
+    const auto edit = [&] {
+        window.TakePicture(); // whatever is kept for the next one is that of the old curve
+        graph.Edit([](TwEnvelope& curve) {
+            curve.points[0]->y = 0.2;
+            curve.points[1]->y = 0.8;
+            curve.overrideUnitsX = 4;
+        });
+    };
+    edit();
+    const TwBitmap shown = window.TakePicture();
+    const TwEnvelope edited = graph.GetEnvelope();
+    graph.SetEnvelope({});
+    graph.SetEnvelope(edited);
+    const TwBitmap expected = window.TakePicture();
+    int different = 0;
+    for (int y = 0; y < shown.GetHeight(); ++y)
+        for (int x = 0; x < shown.GetWidth(); ++x)
+            different += !(shown.Source().Row(y)[x] == expected.Source().Row(y)[x]);
+    EXPECT_EQ(different, 0);
+
+    graph.SetEnvelope(MakeLine(1, 0));
+    edit();
+    Send(TwSystemEvent::LeftDown, 0.75, 0.65); // on the line
+    Send(TwSystemEvent::MouseMove, 0.75, 0.75);
+    Send(TwSystemEvent::LeftUp, 0.75, 0.75, 0);
+    gui.Pump();
+    EXPECT_NEAR(graph.GetEnvelope().points[0]->y, 0.3, 0.01);
+}
+
 TEST_F(EnvelopeGraph, ZoomedInTheCurveEndsAtTheSides) {
     graph.fillsArea = false;
     editor->SetZoom({0.4, 0.6}, {0, 1});

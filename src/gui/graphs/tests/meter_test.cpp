@@ -3,6 +3,8 @@
 
 #include "gui/controls/button.h"
 #include "gui/core/tests/test_window.h"
+#include "gui/draw/font.h"
+#include "gui/graphs/static_axis.h"
 
 namespace {
 
@@ -93,6 +95,63 @@ TEST_F(Meters, RepaintOnlyWhatMoves) {
     for (int y = 0; y < shown.GetHeight(); ++y)
         for (int x = 0; x < shown.GetWidth(); ++x)
             ASSERT_EQ(before.Row(y)[x], after.Row(y)[x]) << x << ' ' << y;
+}
+
+TEST_F(Meters, AreEmptyWhenNothingComesIn) {
+    Open(2, 2);
+    const auto getLevel = [&](int part) { return Find<TwBarMeter>(0, "Channel0").GetPart(part).to; };
+    for (int i = 0; i < 20; ++i) {
+        left.AddPeak(0, 0.25, 1);
+        Tick();
+        ASSERT_NEAR(getLevel(0), 0.5, 1e-6);
+    }
+    for (int i = 0; i < 7; ++i) Tick(); // the host has stopped
+    EXPECT_EQ(getLevel(0), 0);
+    EXPECT_EQ(getLevel(1), 0);
+    EXPECT_EQ(GetReadout(0), "-12.0") << "the maximum stays";
+    left.AddPeak(0, 0.25, 1);
+    Tick();
+    EXPECT_NEAR(getLevel(0), 0.5, 1e-6);
+}
+
+TEST_F(Meters, ScalesHaveRoomForTheirLabels) {
+    panel->AddAxis(TwAxis::Decibels(-20, 0, 5, true));
+    panel->AddAxis({{{0, "an uncommonly long label", {}}, {1, "0", {}}}});
+    panel->AddAxis(TwAxis::Volume(0), true);
+    Open(2, 2);
+    int scales = 0;
+    for (TwControl* container : panel->GetChildren())
+        if (const auto* const scale = FindControl<TwStaticAxis>(*container, "dB")) {
+            ++scales;
+            TwFont& font = *style.GetStdFont(TwStdFont::Small);
+            const TwRect area = scale->GetClientRect();
+            const int end = scale->GetWindowOrigin().x + area.right;
+            EXPECT_LT(end, panel->GetWindowOrigin().x + panel->GetSize().x);
+            for (const auto& label : scale->axis.Arrange(font, area, true, scale->labelGap).labels)
+                EXPECT_GE(area.right - area.left + 1, font.GetTextWidth(label.tick->label))
+                    << label.tick->label.ToUtf8();
+        }
+    EXPECT_EQ(scales, 4);
+}
+
+TEST_F(Meters, HaveColorsAndARangeOfTheirOwn) {
+    TwPeakMeter* const meter = panel->AddMeter("G", reduction, TwPeakMeter::Kind::GainReductionDecibels);
+    meter->lowestDecibels = -40;
+    const TwColor violet{200, 0, 200, 255};
+    meter->SetColors({TwStdColor::Shape, violet});
+    Open(2, 2);
+    reduction.AddGain(0, 0.1, 1);
+    Tick();
+    const auto& bar = ::Find<TwBarMeter>(*meter, "Channel0");
+    EXPECT_NEAR(bar.GetPart(0).from, 0.5, 1e-6);
+    const TwVector2DT<int> at = bar.GetWindowOrigin();
+    const TwBitmap picture = window.TakePicture();
+    int violets = 0;
+    for (int y = 0; y < 20; ++y) {
+        const auto pixel = picture.Source().Row(at.y + y)[at.x + 5];
+        violets += pixel.blue > 150 && pixel.red > 150 && pixel.green < 60;
+    }
+    EXPECT_GE(violets, 8) << "every second row, from above";
 }
 
 TEST_F(Meters, TheMenuChoosesTheChannels) {

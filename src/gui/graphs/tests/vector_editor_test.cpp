@@ -32,6 +32,12 @@ TEST_F(TestWindow, AVectorPointsAtTheMouse) {
     EXPECT_EQ(send(TwSystemEvent::MouseMove, 0, 0), (Vector{0, 0}));
     editor->SetValue({3, 4});
     EXPECT_EQ(vector, (Vector{0.6, 0.8}));
+    Vector other{0, 1};
+    editor->SetVariable(&other);
+    EXPECT_EQ(editor->GetValue(), other);
+    editor->SetValue({2, 0});
+    EXPECT_EQ(other, (Vector{1, 0}));
+    EXPECT_EQ(vector, (Vector{0.6, 0.8}));
 }
 
 } // namespace

@@ -146,13 +146,14 @@ TEST_F(ValueControls, EvenTheLeastValueHasABar) {
     EXPECT_EQ(changed, 1);
 }
 
-TEST_F(ValueControls, SwitchersHaveRoomForTheirText) {
-    static constexpr const char* Names[] = {"A name so long that it makes the control wider than usual"};
+TEST_F(ValueControls, SwitchersHaveRoomForEachText) {
+    static constexpr const char* Names[] = {"Short",
+                                            "A name so long that it makes the control wider than usual"};
     int32_t chosen = 0;
-    auto& switcher = Add<TwSwitcher>(std::make_unique<TwValueList>(&chosen, Names, 1));
+    auto& switcher = Add<TwSwitcher>(std::make_unique<TwValueList>(&chosen, Names, 2));
     TwStyledDrawer drawer(switcher);
     const TwRect& room = switcher.GetClientRect();
-    EXPECT_GE(room.right - room.left + 1, GetNaturalSize(*switcher.GetValue()->GetContent(), drawer).x);
+    EXPECT_GE(room.right - room.left + 1, GetNaturalSize(*switcher.GetValue()->GetStepContent(1), drawer).x);
 }
 
 TEST_F(ValueControls, SelectorsNeedNoValue) {
