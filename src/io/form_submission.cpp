@@ -27,10 +27,10 @@ void SubmitNoteForm(const TwString& address, const TwNoteForm& form, const TwStr
     shortAnswer.reply = std::min<int64_t>(limits.reply, 64 << 10);
     TwHTTPStream stream(shortAnswer);
     stream.OpenPostText(SplitURL(address), fields);
-    const bool accepted = stream.Execute(1);
+    // The body of an error is a web page, which nobody reads in a message.
+    if (!stream.Execute(1))
+        throw TwException(TwString::FromInt32(stream.GetStatus()) + " " + stream.GetReason());
     TwString answer;
     ReadStreamAsText(stream, answer);
-    if (accepted && answer.IsEmpty()) return;
-    if (answer.IsEmpty()) answer = TwString::FromInt32(stream.GetStatus()) + " " + stream.GetReason();
-    throw TwException(answer);
+    if (!answer.IsEmpty()) throw TwException(answer);
 }

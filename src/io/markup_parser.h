@@ -59,7 +59,6 @@ public:
     // What readers refuse, and writers therefore never write.
     static constexpr int MaxParts = 1'000'000; // elements and attributes
     static constexpr uint32_t MaxDepth = 1000; // trees are copied, written and destroyed recursively
-    static constexpr int64_t MaxInflatedSize = 32 << 20; // a few kilobytes can inflate to gigabytes
     /// Whether a name comes back as it was.
     static bool IsName(const TwString& text);
     [[noreturn]] static void ThrowTooLarge();

@@ -171,19 +171,19 @@ TwXMLItem* TwXMLItem::FindSubItemWithAttribute(const TwString& name, const TwStr
                                                const TwString& attributeValue) const {
     for (TwXMLItem* item : subItems_) {
         if (!SameName(item->name, name)) continue;
-        const TwAttribute* attribute = item->FindAttribute(attributeName);
-        if (!attribute || !SameName(attribute->value, attributeValue)) continue;
-        item->foundAttribute_ = attribute;
-        return item;
+        if (item->HasAttribute(attributeName) && SameName(item->GetCachedAttribute(), attributeValue))
+            return item;
     }
     return nullptr;
 }
 
-void TwXMLItem::DeleteSubItemAt(int index) {
-    const std::unique_ptr<TwXMLItem> item = subItems_.RemoveAt(index);
+std::unique_ptr<TwXMLItem> TwXMLItem::TakeSubItemAt(int index) {
+    std::unique_ptr<TwXMLItem> item = subItems_.RemoveAt(index);
     if (item->next_) item->next_->previous_ = item->previous_;
     if (item->previous_) item->previous_->next_ = item->next_;
     if (foundSubItem_ == item.get()) foundSubItem_ = nullptr;
+    item->parent_ = item->next_ = item->previous_ = nullptr;
+    return item;
 }
 
 void TwXMLItem::DeleteSubItemsByName(const TwString& name) {

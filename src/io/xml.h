@@ -71,7 +71,9 @@ public:
     TwXMLItem* FindSubItemWithAttribute(const TwString& name, const TwString& attributeName,
                                         const TwString& attributeValue) const;
     void DeleteSubItemsByName(const TwString& name);
-    void DeleteSubItemAt(int index);
+    void DeleteSubItemAt(int index) { TakeSubItemAt(index); }
+    /// It lives on without a parent.
+    std::unique_ptr<TwXMLItem> TakeSubItemAt(int index);
     void DeleteAllSubItems();
     /// Appends copies of the source's subitems. This item must not lie below the source.
     void CopySubItemsFrom(const TwXMLItem& source);

@@ -50,20 +50,6 @@ private:
     bool complete_ = false;
 };
 
-namespace {
-
-class InflatedDocument : public TwZLibStream {
-public:
-    explicit InflatedDocument(TwStream& source) { Open(&source, false); }
-
-    int Read(uint8_t* buffer, int size) override {
-        if (GetPosition() > TwMLParser::MaxInflatedSize) TwMLParser::ThrowTooLarge();
-        return TwZLibStream::Read(buffer, size);
-    }
-};
-
-} // namespace
-
 bool TwXMLItem::Parse(TwStream& source) {
     ClearContent();
     TwCodecReader reader(source);
@@ -97,7 +83,8 @@ void TwXMLItem::LoadCompressed(TwStream& source) {
     bool found;
     // The compression method, which no markup can begin with.
     if ((first & 15) == 8) {
-        InflatedDocument stream(source);
+        TwZLibStream stream;
+        stream.Open(&source, false);
         found = Parse(stream);
         // The check sum stands at the end.
         uint8_t rest[1024];

@@ -114,7 +114,7 @@ void TwXMLItem::SaveCompressed(TwStream& target, const TwString& encoding) const
     TwZLibStream compressed;
     compressed.Open(&target, true);
     Write(compressed, true, encoding);
-    if (compressed.GetPosition() > TwMLParser::MaxInflatedSize)
+    if (compressed.GetPosition() > TwZLibStream::MaxInflatedSize)
         throw TwException(Translate("The document is too large."));
     compressed.Finish();
 }

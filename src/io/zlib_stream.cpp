@@ -74,6 +74,7 @@ void TwZLibStream::Finish() {
 int TwZLibStream::Read(uint8_t* buffer, int size) {
     if (compress_ || !state_) return TwStream::Read(buffer, size);
     if (size <= 0 || ended_) return 0;
+    if (position_ > MaxInflatedSize) throw TwException(Translate("The document is too large."));
 
     const TwString damaged = Translate("Source compressed stream has invalid content.");
     state_->next_out = buffer;

@@ -17,6 +17,9 @@ struct z_stream_s;
 /// The other stream stays the caller's. Reading throws when the data is damaged or ends too early.
 class TwZLibStream : public TwStream {
 public:
+    /// A few kilobytes can inflate to gigabytes; reading more than this throws.
+    static constexpr int64_t MaxInflatedSize = 32 << 20;
+
     TwZLibStream();
     TwZLibStream(const TwZLibStream&) = delete;
     ~TwZLibStream() override;

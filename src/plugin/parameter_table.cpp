@@ -2,6 +2,7 @@
 
 #include "core/exception.h"
 #include "core/random.h"
+#include "values/parameter_text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -93,9 +94,12 @@ TwString TwParameterTable::GetParameterValueNameFrom01(int index, double value) 
 }
 
 std::optional<double> TwParameterTable::ParseParameterValueName(int index, const TwString& text) {
-    return Ask(
-        "TwAudioPlugin::ParseParameterValueName", index, std::optional<double>(),
-        [&](TwAutomationAdapter& adapter, int sub) { return adapter.ParseParameterValueName(sub, text); });
+    return Ask("TwAudioPlugin::ParseParameterValueName", index, std::optional<double>(),
+               [&](TwAutomationAdapter& adapter, int sub) {
+                   const auto at = [&](double end) { return adapter.GetParameterValueNameFrom01(sub, end); };
+                   return adapter.ParseParameterValueName(
+                       sub, text.FindChar(u',') < 0 ? text : ReadDecimalComma(text, at(0), at(1)));
+               });
 }
 
 TwString TwParameterTable::GetParameterUnitsName(int index) {

@@ -126,7 +126,8 @@ template<class T> TwString TwValueNumber<T>::FormatNumber(T number) const {
     return unit ? unit->Format(static_cast<double>(number)) : Format(format, number);
 }
 
-template<class T> bool TwValueNumber<T>::ParseText(const TwString& text) {
+template<class T> bool TwValueNumber<T>::ParseText(const TwString& typed) {
+    const TwString text = ReadDecimalComma(typed, FormatNumber(minimum), FormatNumber(maximum));
     std::optional<T> number;
     if (!unit)
         number = MatchNumber<T>(format, text);

@@ -41,11 +41,6 @@ TwValuePan::TwValuePan(const TwLinkedValue<double>& storage, double minimum, dou
     SetIncrements(0.01f, 0.1f);
 }
 
-// In single precision, a percent that a position hits exactly may read as the one below it.
-TwString TwValuePan::FormatAt(double position) const {
-    return FormatPan(static_cast<float>(ValueAt(position)));
-}
-
 TwValueFrequency::TwValueFrequency(const TwLinkedValue<double>& storage, double minimum, double maximum)
     : TwValueNumber(storage, minimum, maximum) {
     unit = &FrequencyParameterText;

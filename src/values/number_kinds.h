@@ -32,8 +32,6 @@ public:
 class TwValuePan : public TwValueNumber<double> { // -1 for left to 1 for right
 public:
     TwValuePan(const TwLinkedValue<double>& storage = 0.0, double minimum = -1, double maximum = 1);
-
-    TwString FormatAt(double position) const override;
 };
 
 /// Hz, on a logarithmic scale. `Step` moves in Hz, `Increment` along the scale.

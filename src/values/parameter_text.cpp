@@ -84,3 +84,26 @@ const TwParameterText& FrequencyParameterText = Frequency;
 const TwParameterText& VolumeParameterText = Volume;
 const TwParameterText& SquaredVolumeParameterText = SquaredVolume;
 const TwParameterText& PanParameterText = Pan;
+
+static bool HasThousands(const TwString& text) {
+    const double number = std::fabs(TwNumberFormat::ParseDouble(text));
+    return number >= 1000 || (number >= 1 && text.FindNoCase("kHz") >= 0);
+}
+
+TwString ReadDecimalComma(const TwString& typed, const TwString& least, const TwString& greatest) {
+    const auto isDigit = [&](int i) { return i >= 0 && typed[i] >= u'0' && typed[i] <= u'9'; };
+    const bool hasThousands = HasThousands(least) || HasThousands(greatest);
+    TwString read;
+    int first = 0; // digit of the present number
+    for (int i = 0; i < typed.Length(); ++i) {
+        if (isDigit(i) && !isDigit(i - 1) && !(i > 1 && typed[i - 1] == u',' && isDigit(i - 2))) first = i;
+        if (typed[i] != u',' || !isDigit(i - 1) || !isDigit(i + 1)) {
+            read.AppendChar(typed[i]);
+            continue;
+        }
+        int digits = 0;
+        while (isDigit(i + 1 + digits)) ++digits;
+        if (!hasThousands || digits != 3 || typed[first] == u'0') read.AppendChar(u'.');
+    }
+    return read;
+}

@@ -8,6 +8,10 @@
 namespace {
 constexpr double Nothing = 1e-50;
 constexpr double ReferenceFrequency = 523.2511306011972; // of note 60
+
+/// By which the decimals are chosen. A value that a host plays back may be a little smaller than it was, and
+/// still reads the same.
+double GetSize(double number) { return std::fabs(number) * (1 + 1e-6); }
 } // namespace
 
 const char* const NoteNames[12] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
@@ -20,7 +24,7 @@ int32_t RoundHalfUp(double value) {
 }
 
 TwString FormatPercent(double fraction) {
-    return std::fabs(fraction) < 0.01 ? Format("{0.2}%", fraction * 100) : Format("{0.1}%", fraction * 100);
+    return GetSize(fraction) < 0.01 ? Format("{0.2}%", fraction * 100) : Format("{0.1}%", fraction * 100);
 }
 
 TwString FormatAmplitudeAsDecibels(double amplitude) {
@@ -31,7 +35,7 @@ TwString FormatAmplitudeAsDecibels(double amplitude) {
 TwString FormatAmplitudeAsDecibelNumber(double amplitude) {
     if (std::fabs(amplitude) < Nothing) return "silence";
     const double decibels = 20 * std::log10(amplitude);
-    return std::fabs(decibels) < 10 ? Format("{0;.2}", decibels) : Format("{0;.1}", decibels);
+    return GetSize(decibels) < 10 ? Format("{0;.2}", decibels) : Format("{0;.1}", decibels);
 }
 
 TwString FormatPowerAsDecibels(double root) { return FormatAmplitudeAsDecibels(root * root); }
@@ -40,20 +44,25 @@ TwString FormatPowerOfTwo(double exponent) { return TwString::FromDouble(std::ex
 
 TwString FormatDecibelsSigned(double decibels) { return Format("{+0.2} dB", decibels); }
 
-TwString FormatFrequency(double hertz) {
-    const double size = std::fabs(hertz);
-    if (size < 0.00001) return "0 Hz";
-    if (size < 1) return Format("{0;.4} Hz", hertz);
-    if (size < 10) return Format("{0;.2} Hz", hertz);
-    if (size < 100) return Format("{0;.1} Hz", hertz);
-    if (size < 10000) return Format("{0} Hz", RoundHalfUp(hertz));
-    return Format("{0;.1} kHz", hertz * 0.001);
+TwString FormatFrequency(double hertz) { return FormatFrequencyWithSeparator(hertz, " "); }
+TwString FormatLogFrequency(double log10Hertz) { return FormatLogFrequencyWithSeparator(log10Hertz, " "); }
+
+TwString FormatFrequencyWithSeparator(double hertz, const TwString& separator) {
+    const double size = GetSize(hertz);
+    if (size < 0.00001) return Format("0{0}Hz", separator);
+    if (size < 1) return Format("{0;.4}{1}Hz", hertz, separator);
+    if (size < 10) return Format("{0;.2}{1}Hz", hertz, separator);
+    if (size < 100) return Format("{0;.1}{1}Hz", hertz, separator);
+    if (size < 10000) return Format("{0}{1}Hz", RoundHalfUp(hertz), separator);
+    return Format("{0;.1}{1}kHz", hertz * 0.001, separator);
 }
 
-TwString FormatLogFrequency(double log10Hertz) { return FormatFrequency(std::pow(10.0, log10Hertz)); }
+TwString FormatLogFrequencyWithSeparator(double log10Hertz, const TwString& separator) {
+    return FormatFrequencyWithSeparator(std::pow(10.0, log10Hertz), separator);
+}
 
 TwString FormatTime(double seconds) {
-    const double size = std::fabs(seconds), milliseconds = seconds * 1000;
+    const double size = GetSize(seconds), milliseconds = seconds * 1000;
     if (size < Nothing) return "0 ms";
     if (size < 0.01)
         return TwString::FromDouble(milliseconds, size < 0.0001 ? 3 : size < 0.001 ? 2 : 1) + " ms";

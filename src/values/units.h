@@ -22,6 +22,9 @@ TwString FormatPowerOfTwo(double exponent);
 TwString FormatFrequency(double hertz);
 /// Takes the decimal logarithm.
 TwString FormatLogFrequency(double log10Hertz);
+// The same with something else than a blank before the unit.
+TwString FormatFrequencyWithSeparator(double hertz, const TwString& separator);
+TwString FormatLogFrequencyWithSeparator(double log10Hertz, const TwString& separator);
 /// Takes seconds, shows milliseconds.
 TwString FormatTime(double seconds);
 /// From -1 for left to 1 for right.

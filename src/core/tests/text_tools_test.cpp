@@ -107,7 +107,7 @@ TEST(TextTools, CharFilters) {
     } cases[] = {
         {TwCharFilter::AllFilter, u"aé\n", ""},       {TwCharFilter::LettersFilter, "azAZ", u"0 @[`{é"},
         {TwCharFilter::AlphaFilter, "aZ09-. ", ",+"}, {TwCharFilter::IntegerHexaFilter, "09afAF", "gG-"},
-        {TwCharFilter::IntegerFilter, "09-", "a."},   {TwCharFilter::FloatFilter, "09-.", "e,"}};
+        {TwCharFilter::IntegerFilter, "09-", "a."},   {TwCharFilter::FloatFilter, "09-.,", "e+"}};
     for (const auto& c : cases) {
         for (int i = 0; i < c.allowed.Length(); ++i) EXPECT_TRUE(c.filter.IsAllowed(c.allowed[i])) << i;
         for (int i = 0; i < c.refused.Length(); ++i) EXPECT_FALSE(c.filter.IsAllowed(c.refused[i])) << i;

@@ -36,7 +36,9 @@ void AddSignalElements() {
                          return new DescribedEditor(&parent, name);
                      },
                      [](TwControl& control, const TwXMLItem& element) {
-                         if (const TwAttribute* const type = element.FindAttribute("type"))
-                             static_cast<DescribedEditor&>(control).SetShape(type->value);
+                         auto* const editor = dynamic_cast<DescribedEditor*>(&control);
+                         const TwAttribute* const type = element.FindAttribute("type");
+                         if (editor && type) editor->SetShape(type->value);
+                         return editor != nullptr;
                      }});
 }

@@ -12,6 +12,12 @@ TwProgressBar::TwProgressBar(TwControl* parent, const TwString& name, double min
     SetDefaultSize();
 }
 
+void TwProgressBar::SetRange(double minimum, double maximum) {
+    minimum_ = minimum;
+    maximum_ = maximum;
+    Invalidate();
+}
+
 double TwProgressBar::GetRatio(double value) const {
     return maximum_ == minimum_ ? 1 : (value - minimum_) / (maximum_ - minimum_);
 }

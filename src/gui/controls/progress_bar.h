@@ -7,6 +7,9 @@ class TwProgressBar : public TwControl {
 public:
     TwProgressBar(TwControl* parent, const TwString& name, double minimum = 0, double maximum = 100);
 
+    double GetMinimum() const { return minimum_; }
+    double GetMaximum() const { return maximum_; }
+    void SetRange(double minimum, double maximum);
     double GetValue() const { return value_; }
     void SetValue(double value);
     /// Not limited to 0 and 1; an empty range is complete.
@@ -18,6 +21,6 @@ protected:
     bool HasOwnHelp() const override { return true; }
 
 private:
-    const double minimum_, maximum_;
+    double minimum_, maximum_;
     double value_ = 0;
 };

@@ -17,14 +17,18 @@ TwScroller::TwScroller(TwControl* parent, const TwString& name, Bars bars, TwCon
     constexpr int StepPixels = 16;
     horizontal_ = new TwScrollBar(this, "hscrollbar", false, StepPixels);
     vertical_ = new TwScrollBar(this, "vscrollbar", true, StepPixels);
-    horizontal_->SetVisible(bars & Horizontal);
-    vertical_->SetVisible(bars & Vertical);
+    SetBars(bars);
     corners_->AppendControl(horizontal_, TwLayoutCorner::Bottom);
     corners_->AppendControl(vertical_, TwLayoutCorner::Right);
     horizontal_->OnNotify.Connect<&TwScroller::OnScrolled>(this);
     vertical_->OnNotify.Connect<&TwScroller::OnScrolled>(this);
     container_ = new TwContainer(this, "container");
     SetDefaultSize();
+}
+
+void TwScroller::SetBars(Bars bars) {
+    horizontal_->SetVisible(bars & Horizontal);
+    vertical_->SetVisible(bars & Vertical);
 }
 
 void TwScroller::Actualise() { GetWindow().InvalidateMinimalSize(); }

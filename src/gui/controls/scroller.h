@@ -13,6 +13,10 @@ public:
     TwScroller(TwControl* parent, const TwString& name, Bars bars = Vertical,
                TwControlType type = TwControlType::Empty);
 
+    void SetBars(Bars bars);
+    Bars GetBars() const {
+        return Bars(horizontal_->IsVisible() * Horizontal + vertical_->IsVisible() * Vertical);
+    }
     TwContainer* GetContainer() const { return container_; }
     /// After its contents have changed.
     void Actualise();

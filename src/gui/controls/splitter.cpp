@@ -97,6 +97,10 @@ void TwSplitter::SetGridSize(TwVector2DT<int> size) {
     Relayout();
 }
 
+TwVector2DT<int> TwSplitter::GetGridSize() const {
+    return {int(grid_->columns.tracks.size()), int(grid_->rows.tracks.size())};
+}
+
 void TwSplitter::SetCell(TwVector2DT<int> cell, TwControl* control) { grid_->Set(cell, control); }
 
 void TwSplitter::Paint(TwDrawer& drawer) {

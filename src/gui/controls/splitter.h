@@ -10,6 +10,7 @@ public:
 
     /// In columns and rows. Controls that lose their cell stay children, but are no longer placed.
     void SetGridSize(TwVector2DT<int> size);
+    TwVector2DT<int> GetGridSize() const;
     /// In place of the one that is there; null empties the cell. Its layout ratios say how large the column
     /// and the row are in the beginning.
     void SetCell(TwVector2DT<int> cell, TwControl* control);

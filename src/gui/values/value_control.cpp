@@ -14,7 +14,21 @@ TwControlValue::TwControlValue(TwControl* parent, const TwString& name, std::uni
     Actualise();
 }
 
-TwControlValue::~TwControlValue() { EndDrag(); }
+TwControlValue::~TwControlValue() {
+    EndDrag();
+    EndSteps();
+}
+
+void TwControlValue::SetValues(std::unique_ptr<TwValue> value, std::unique_ptr<TwValue> maximum) {
+    EndDrag();
+    EndSteps();
+    entry_.reset(); // it would write into what is gone
+    menu_.reset();
+    value_ = std::move(value);
+    maximum_ = std::move(maximum);
+    shownMark_ = -1;
+    Actualise();
+}
 
 void TwControlValue::Actualise() {
     if (!value_) return;
@@ -53,7 +67,10 @@ void TwControlValue::Changed(bool changed) {
 }
 
 void TwControlValue::Increment(int count, bool maximum) {
-    if (TwValue* const value = GetValue(maximum); value && count != 0) Changed(value->Increment(count));
+    TwValue* const value = GetValue(maximum);
+    if (!value || count == 0) return;
+    HoldForSteps();
+    Changed(value->Increment(count));
 }
 
 void TwControlValue::SetNormalized(double position, bool maximum) {
@@ -73,6 +90,7 @@ bool TwControlValue::HasDiscreteSteps() const { return value_ && !maximum_ && va
 
 void TwControlValue::BeginDrag(Drag::Kind kind, const TwSystemEvent& event, bool maximum) {
     EndDrag();
+    EndSteps();
     const auto release = static_cast<TwSystemEvent::Type>(event.type % 3 + TwSystemEvent::LeftUp);
     const TwValue* const value = GetValue(maximum);
     drag_ = {kind, release, maximum, {event.x, event.y}, value ? value->GetNormalized() : 0};
@@ -81,6 +99,27 @@ void TwControlValue::BeginDrag(Drag::Kind kind, const TwSystemEvent& event, bool
 
 void TwControlValue::EndDrag() {
     if (std::exchange(drag_.kind, Drag::None) != Drag::None && onHold) onHold(false);
+}
+
+void TwControlValue::HoldForSteps() {
+    if (drag_.kind != Drag::None || !onHold) return;
+    if (!std::exchange(isStepping_, true)) onHold(true);
+    SetTimer(0); // begins anew
+    SetTimer(500);
+}
+
+void TwControlValue::EndSteps() {
+    if (!std::exchange(isStepping_, false)) return;
+    SetTimer(0);
+    if (onHold) onHold(false);
+}
+
+/// Nobody steps on from elsewhere.
+bool TwControlValue::OnSystemEvent(const TwSystemEvent& event) {
+    using Event = TwSystemEvent;
+    if (event.type == Event::MouseLeave || event.type == Event::FocusLost || event.type == Event::Hidden)
+        EndSteps();
+    return TwControlContent::OnSystemEvent(event);
 }
 
 bool TwControlValue::ContinueDrag(const TwSystemEvent& event, int step) {
@@ -117,7 +156,9 @@ bool TwControlValue::OnValueKey(const TwSystemEvent& event, bool maximum) {
     switch (event.key) {
     case TwKeyHome:
     case TwKeyEnd:
-        if (isDown) SetNormalized(event.key == TwKeyEnd, maximum);
+        if (!isDown) return true;
+        HoldForSteps();
+        SetNormalized(event.key == TwKeyEnd, maximum);
         return true;
     case TwKeyLeft:
     case TwKeyDown:

@@ -55,9 +55,9 @@ bool TwTracker::OnSystemEvent(const Event& event) {
         const bool isRight = event.type % 3 == Event::RightDown;
         if (event.state & Event::Ctrl) {
             BeginDrag(Drag::Relative, event, upper);
-        } else if (isEntry) { // its release opens the window
         } else if (isRight && !isInterval) {
             SetDefault();
+        } else if (isEntry) { // its release opens the window
         } else {
             BeginDrag(Drag::Absolute, event, isRight);
             DragTo(point);
@@ -108,6 +108,7 @@ bool TwRotator::OnSystemEvent(const Event& event) {
     case Event::LeftDoubleClick:
         if (!isEntry) BeginDrag(Drag::Relative, event, false);
         return true;
+    case Event::MiddleDown: BeginDrag(Drag::Relative, event, false); return true;
     case Event::LeftUp:
         if (isEntry) ShowEntryWindow();
         return true;
@@ -240,7 +241,9 @@ TwVector2DT<int> TwSwitcher::GetContentMinimalSize() {
 }
 
 void TwSwitcher::Step(int direction) {
-    if (!GetValue() || !GetValue()->Step(direction, 0)) return;
+    if (!GetValue()) return;
+    HoldForSteps();
+    if (!GetValue()->Step(direction, 0)) return;
     Actualise();
     PostNotify();
 }

@@ -1,6 +1,7 @@
 #include "core/format_matcher.h"
 #include "gui/controls/check_box.h"
 #include "gui/controls/progress_bar.h"
+#include "gui/controls/scroller.h"
 #include "gui/controls/splitter.h"
 #include "gui/controls/window_choices.h"
 #include "gui/core/corner_layout.h"
@@ -39,26 +40,30 @@ template<class T> TwControl* MakeWithContent(TwControl& parent, const TwString& 
     return new T(&parent, name, TextContent({}));
 }
 
-template<class T>
-TwControl* MakeWithValue(TwControl& parent, const TwString& name, const TwXMLItem& element) {
-    const auto create = [&](const char* role) {
-        const TwXMLItem* const item = element.GetSubItem(TwString::Literal(role));
-        return item ? CreateValue(*item, TwWindowChoices) : nullptr;
-    };
-    if constexpr (std::is_same_v<T, TwTracker>)
-        return new T(&parent, name, create("value"), create("maxvalue"));
-    else
-        return new T(&parent, name, create("value"));
+template<class T> TwControl* MakeWithValue(TwControl& parent, const TwString& name, const TwXMLItem&) {
+    return new T(&parent, name, nullptr);
 }
 
 // Reading what is special to them.
 
-template<class T, auto Load> void LoadAs(TwControl& control, const TwXMLItem& element) {
-    Load(static_cast<T&>(control), element);
+template<class T, auto Load> bool LoadAs(TwControl& control, const TwXMLItem& element) {
+    T* const found = dynamic_cast<T*>(&control);
+    if (found) Load(*found, element);
+    return found;
 }
 
 void LoadContent(TwControlContent& control, const TwXMLItem& element) {
     LoadContentFromXml(control.EditContent(), element);
+}
+
+/// Without an element for a value, the control keeps what it has.
+void LoadValues(TwControlValue& control, const TwXMLItem& element) {
+    LoadContent(control, element);
+    const auto create = [&](const char* role) {
+        const TwXMLItem* const item = element.GetSubItem(TwString::Literal(role));
+        return item ? CreateValue(*item, TwWindowChoices) : nullptr;
+    };
+    if (element.GetSubItem("value")) control.SetValues(create("value"), create("maxvalue"));
 }
 
 void LoadButton(TwButton& button, const TwXMLItem& element) {
@@ -211,10 +216,9 @@ void LoadMenuBar(TwMenuBar& bar, const TwXMLItem& element) {
     });
 }
 
-TwControl* MakeProgressBar(TwControl& parent, const TwString& name, const TwXMLItem& element) {
-    return new TwProgressBar(&parent, name, GetDouble(element, "twmin", 0), GetDouble(element, "twmax", 100));
-}
 void LoadProgressBar(TwProgressBar& bar, const TwXMLItem& element) {
+    bar.SetRange(GetDouble(element, "twmin", bar.GetMinimum()),
+                 GetDouble(element, "twmax", bar.GetMaximum()));
     bar.SetValue(GetDouble(element, "value", bar.GetValue()));
 }
 
@@ -248,8 +252,9 @@ void LoadSplitter(TwSplitter& splitter, const TwXMLItem& element) {
         splitter.SetControlType(GetNumber(element, "background", 0) ? TwControlType::Control
                                                                     : TwControlType::NoBackground);
     constexpr int Most = 1000;
-    const int columns = std::clamp(GetNumber(element, "columns", 1), 0, Most);
-    const int rows = std::clamp(GetNumber(element, "rows", 1), 0, Most);
+    const TwVector2DT<int> present = splitter.GetGridSize();
+    const int columns = std::clamp(GetNumber(element, "columns", std::max(present.x, 1)), 0, Most);
+    const int rows = std::clamp(GetNumber(element, "rows", std::max(present.y, 1)), 0, Most);
     splitter.SetGridSize({columns, rows});
     const std::vector<TwControl*> children = splitter.GetChildren();
     for (int i = 0; i < std::min(columns * rows, int(children.size())); ++i)
@@ -277,12 +282,24 @@ void LoadVectorEditor(TwVector2DEditor& editor, const TwXMLItem& element) {
     editor.SetValue(vector);
 }
 
+void LoadScroller(TwScroller& scroller, const TwXMLItem& element) {
+    int bars = scroller.GetBars();
+    for (const auto& [name, bar] :
+         {std::pair("hscrollbar", TwScroller::Horizontal), {"vscrollbar", TwScroller::Vertical}})
+        bars = GetNumber(element, name, bars & bar) ? bars | bar : bars & ~bar;
+    scroller.SetBars(TwScroller::Bars(bars));
+}
+
 std::vector<Element>& GetAddedElements() {
     static std::vector<Element> elements;
     return elements;
 }
 
+/// A control is read by the last row that fits its kind, so derived kinds stand behind those that they are
+/// made of. The first two rows are for controls that have no element.
 constexpr Element Elements[] = {
+    {"", {}, {}, LoadAs<TwScroller, LoadScroller>},
+    {"", {}, {}, LoadAs<TwMenu, LoadMenu>},
     {"grid", [](TwControl& parent) -> TwLayout* { return new TwLayoutGrid(&parent, 1); }, {}, {}},
     {"top", MakeLayout<TwLayoutTop>, {}, {}},
     {"left", MakeLayout<TwLayoutLeft>, {}, {}},
@@ -310,7 +327,6 @@ constexpr Element Elements[] = {
     {"button", {}, MakeWithContent<TwButton>, LoadAs<TwButton, LoadButton>},
     {"repeaterbutton", {}, MakeWithContent<TwRepeaterButton>, LoadAs<TwButton, LoadButton>},
     {"checkbox", {}, MakeWithContent<TwCheckBox>, LoadAs<TwCheckBox, LoadCheckBox>},
-    {"comboedit", {}, Make<TwComboEdit>, LoadAs<TwComboEdit, LoadComboEdit>},
     {"edit",
      {},
      [](TwControl& parent, const TwString& name, const TwXMLItem&) -> TwControl* {
@@ -323,16 +339,17 @@ constexpr Element Elements[] = {
          return new TwMultiLineEdit(&parent, name, {}, true);
      },
      LoadAs<TwEdit, LoadEdit>},
+    {"comboedit", {}, Make<TwComboEdit>, LoadAs<TwComboEdit, LoadComboEdit>},
     {"tabset", {}, Make<TwTabSet>, LoadAs<TwTabSet, LoadTabSet>},
     {"listbox", {}, Make<TwListBox>, LoadAs<TwListBox, LoadListWithItems>},
     {"treecontrol", {}, Make<TwTreeControl>, LoadAs<TwTreeControl, LoadTreeWithItems>},
     {"menubar", {}, Make<TwMenuBar>, LoadAs<TwMenuBar, LoadMenuBar>},
-    {"progressbar", {}, MakeProgressBar, LoadAs<TwProgressBar, LoadProgressBar>},
+    {"progressbar", {}, Make<TwProgressBar>, LoadAs<TwProgressBar, LoadProgressBar>},
     {"scrollbar", {}, MakeScrollBar, LoadAs<TwScrollBar, LoadScrollBar>},
-    {"tracker", {}, MakeWithValue<TwTracker>, LoadAs<TwControlContent, LoadContent>},
-    {"rotator", {}, MakeWithValue<TwRotator>, LoadAs<TwControlContent, LoadContent>},
-    {"knob", {}, MakeWithValue<TwKnob>, LoadAs<TwControlContent, LoadContent>},
-    {"switcher", {}, MakeWithValue<TwSwitcher>, LoadAs<TwControlContent, LoadContent>},
+    {"tracker", {}, MakeWithValue<TwTracker>, LoadAs<TwControlValue, LoadValues>},
+    {"rotator", {}, MakeWithValue<TwRotator>, LoadAs<TwControlValue, LoadValues>},
+    {"knob", {}, MakeWithValue<TwKnob>, LoadAs<TwControlValue, LoadValues>},
+    {"switcher", {}, MakeWithValue<TwSwitcher>, LoadAs<TwControlValue, LoadValues>},
     {"zoomer", {}, MakeZoomer, LoadAs<TwZoomer, LoadZoomer>},
     {"splitter", {}, Make<TwSplitter>, LoadAs<TwSplitter, LoadSplitter>},
     {"directorytree",
@@ -340,13 +357,13 @@ constexpr Element Elements[] = {
      [](TwControl& parent, const TwString& name, const TwXMLItem&) -> TwControl* {
          return new TwDirectoryTreeControl(&parent, name, {});
      },
-     LoadAs<TwTreeControl, LoadTree>},
+     LoadAs<TwDirectoryTreeControl, LoadTree>},
     {"filelistbox",
      {},
      [](TwControl& parent, const TwString& name, const TwXMLItem&) -> TwControl* {
          return new TwFileListBox(&parent, name, false, true);
      },
-     LoadAs<TwListBox, LoadList>},
+     LoadAs<TwFileListBox, LoadList>},
     {"fileselector",
      {},
      [](TwControl& parent, const TwString& name, const TwXMLItem&) -> TwControl* {
@@ -365,8 +382,15 @@ const Element* xml::FindElement(const TwString& name) {
     using Table = std::span<const Element>;
     for (const Table table : {Table(Elements), Table(GetAddedElements())})
         for (const Element& element : table)
-            if (CompareNoCase(TwString::Literal(element.name), name) == 0) return &element;
+            if (!name.IsEmpty() && CompareNoCase(TwString::Literal(element.name), name) == 0) return &element;
     return nullptr;
+}
+
+void xml::LoadKind(TwControl& control, const TwXMLItem& element) {
+    using Table = std::span<const Element>;
+    for (const Table table : {Table(GetAddedElements()), Table(Elements)})
+        for (size_t i = table.size(); i-- > 0;)
+            if (table[i].load && table[i].load(control, element)) return;
 }
 
 void xml::AddElement(const Element& element) {

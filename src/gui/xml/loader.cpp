@@ -151,7 +151,6 @@ void LoadElement(TwControl& parent, const TwXMLItem& element, bool isInLayout) {
     }
     TwControl* const control = kind->makeControl(parent, element.GetAttribute("id"), element);
     LoadControlFromXml(*control, element);
-    if (kind->load) kind->load(*control, element);
     if (!isInLayout || parent.GetClientControl() == control) return;
     TwLayout& layout = *parent.GetLayouts().back();
     layout.AppendControl(control);
@@ -177,4 +176,5 @@ void LoadControlFromXml(TwControl& control, const TwXMLItem& element) {
         if (const TwAttribute* const attribute = element.FindAttribute(TwString::Literal(name)))
             apply(control, attribute->value);
     LoadChildren(control, element, false);
+    LoadKind(control, element);
 }

@@ -8,7 +8,8 @@
 #include "gui/core/control.h"
 #include "io/xml.h"
 
-/// Sets up a control, such as a new window, from its element and adds what the element holds. Names that mean
+/// Sets up a control, such as a new window or one made in code, from an element and adds what the element
+/// holds. What it reads beside the shared attributes depends on the kind of the control. Names that mean
 /// nothing here are skipped. What is wrong is thrown; the exception's location is the way to the element, and
 /// what was made before stays.
 void LoadControlFromXml(TwControl& control, const TwXMLItem& element);
@@ -24,11 +25,13 @@ struct Element {
     /// Makes a layout, or a control that then reads the shared attributes and its contents.
     TwLayout* (*makeLayout)(TwControl& parent);
     TwControl* (*makeControl)(TwControl& parent, const TwString& name, const TwXMLItem& element);
-    /// Reads what is special to the control.
-    void (*load)(TwControl& control, const TwXMLItem& element);
+    /// Reads what is special to the control. False when it is of another kind.
+    bool (*load)(TwControl& control, const TwXMLItem& element);
 };
 /// Null when there is none.
 const Element* FindElement(const TwString& name);
+/// Reads what is special to a control of any kind, and changes nothing else.
+void LoadKind(TwControl& control, const TwXMLItem& element);
 /// For controls of the folders above this one, before a description that has them is loaded. Once is enough.
 void AddElement(const Element& element);
 

@@ -165,6 +165,17 @@ TEST_F(Vst3Host, ListsParameters) {
     EXPECT_EQ(value, 0);
     EXPECT_EQ(controller->getParamValueByString(GainPlugin::Mute, text, &value), kResultOk);
     EXPECT_EQ(value, 1);
+
+    constexpr ParamID Bypass = 32767;
+    for (const double on : {1.0, 0.0}) {
+        controller->getParamStringByValue(Bypass, on, text);
+        EXPECT_EQ(std::u16string(text), on ? u"On" : u"Off");
+        EXPECT_EQ(controller->getParamValueByString(Bypass, text, &value), kResultOk);
+        EXPECT_EQ(value, on);
+    }
+    char16_t tooMuch[] = u"100 dB";
+    EXPECT_EQ(controller->getParamValueByString(GainPlugin::Gain, tooMuch, &value), kResultOk);
+    EXPECT_EQ(value, 1);
 }
 
 TEST_F(Vst3Host, ShowsBuses) {

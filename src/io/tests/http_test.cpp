@@ -246,7 +246,7 @@ TEST(FormSubmission, PostsAndJudgesTheAnswer) {
         {HTTPServer::Reply("\n"), "0 \n"},
         {HTTPServer::Reply("Too many notes."), "0 Too many notes."},
         {HTTPServer::Reply("", "404 Not Found"), "0 404 Not Found"},
-        {HTTPServer::Reply("gone", "500 Error"), "0 gone"},
+        {HTTPServer::Reply("gone", "500 Error"), "0 500 Error"},
     };
     for (const auto& c : cases) {
         HTTPServer server({{c.reply}});

@@ -160,6 +160,9 @@ TEST(HexText, HasOneFormat) {
     EXPECT_EQ(Content(stream), "beforeabc");
     item.SetHexText("", 0, true);
     EXPECT_EQ(item.text, "78DA030000000001");
+    item.SetHexText(std::vector<uint8_t>(33 << 20).data(), 33 << 20, true);
+    TwMemoryStream huge;
+    EXPECT_EQ(MessageOf([&] { item.ReadHexText(huge, true); }), "The document is too large.");
 
     item.text = "01abCDe";
     item.GetHexText(bytes, 4, false);

@@ -79,6 +79,13 @@ TEST(XMLItem, SubItemsStayLinked) {
     EXPECT_EQ(item.FindSubItemWithAttribute("W", "NAME", "lead"), item.GetSubItem("w"));
     EXPECT_EQ(item.GetSubItem("w")->GetCachedAttribute(), "Lead");
     EXPECT_EQ(item.FindSubItemWithAttribute("y", "name", "lead"), nullptr);
+
+    TwXMLItem parent("p");
+    for (const char* name : {"a", "b", "c"}) parent.AddSubItem(TwString::Literal(name))->text = "kept";
+    const std::unique_ptr<TwXMLItem> taken = parent.TakeSubItemAt(1);
+    EXPECT_EQ(taken->text, "kept");
+    EXPECT_EQ(taken->GetParent(), nullptr);
+    EXPECT_EQ(parent.GetSubItem("a")->GetNext(), parent.GetSubItem("c"));
 }
 
 TEST(XMLItem, CopiesEvenWhatLiesBelow) {

@@ -251,9 +251,68 @@ TEST(Frequency, MovesAlongALogarithmicScale) {
     EXPECT_EQ(TwValueFrequencyLinear().GetContentAt(0)->text, "20.0000");
 }
 
-TEST(Pan, PositionsReadInSinglePrecision) {
-    EXPECT_EQ(TwValuePan(0.35).GetDisplayText(), "35% right");
-    EXPECT_EQ(TwValuePan().GetContentAt(0.675)->text, "34% right");
+TEST(Pan, PositionsReadAsTheirValues) {
+    for (int percent = -100; percent <= 100; ++percent) {
+        TwValuePan pan(percent / 100.0);
+        EXPECT_EQ(pan.GetContentAt(pan.GetNormalized())->text, pan.GetDisplayText()) << percent;
+    }
+}
+
+// Many people have one on their number pad.
+TEST(Number, ReadsADecimalComma) {
+    const struct {
+        double minimum, maximum;
+        const char* typed;
+        double value;
+    } cases[] = {
+        {-10, 10, "-1,5", -1.5},        {0, 10, "1,500", 1.5},        {0, 5000, "1,500", 1500},
+        {0, 5000, "0,125", 0.125},      {0, 5000, "1,5", 1.5},        {0, 5000, "1,2345", 1.2345},
+        {0, 5e6, "1,000,000", 1000000}, {0, 5000, "1,500.5", 1500.5}, {0, 10, "2, 3", 2},
+    };
+    for (const auto& c : cases) {
+        Double number(0.25, c.minimum, c.maximum);
+        EXPECT_TRUE(number.SetFromText(TwString::Literal(c.typed)));
+        EXPECT_EQ(number.value.Get(), c.value) << c.typed << " up to " << c.maximum;
+    }
+    TwValueVolume volume(1.0);
+    volume.SetFromText("-1,5 dB");
+    EXPECT_EQ(volume.GetDisplayText(), "-1.50 dB");
+    TwValueFrequency frequency;
+    frequency.SetFromText("1,5 kHz");
+    EXPECT_EQ(frequency.value.Get(), 1500);
+    frequency.SetFromText("2,500");
+    EXPECT_EQ(frequency.value.Get(), 2500);
+}
+
+TEST(Number, StepsThereAndBackEndAtTheDefault) {
+    TwValueNumber<double> decibels(0.0, -24, 24);
+    decibels.increment = 0.1;
+    for (const int step : {3, -1, -2}) decibels.Increment(step);
+    EXPECT_EQ(decibels.value.Get(), 0);
+    TwValueStepPercents size(1.0, 0.8, 2, 0.1);
+    size.increment = 0.001;
+    EXPECT_TRUE(size.Increment(1)) << "one notch is one step at least";
+    EXPECT_NEAR(size.value.Get(), 1.1, 1e-9);
+}
+
+/// Whatever a value shows may be typed and pasted.
+TEST(Number, EntriesAdmitWhatIsShown) {
+    const auto admits = [](const TwValue& value, const TwString& text) {
+        for (int i = 0; i < text.Length(); ++i)
+            if (!value.GetCharFilter().IsAllowed(text[i])) return false;
+        return true;
+    };
+    for (const Kind& kind : Kinds) {
+        double variable = kind.value;
+        const auto value = kind.make(&variable);
+        const auto* const number = dynamic_cast<const Double*>(value.get());
+        EXPECT_TRUE(!number || !number->unit || admits(*value, value->GetDisplayText())) << kind.name;
+    }
+    Double ratio(4.0, 1, 20);
+    ratio.format = "{0;.1} : 1";
+    EXPECT_TRUE(admits(ratio, "4.0 : 1"));
+    ratio.SetFromText("3 : 1");
+    EXPECT_EQ(ratio.value.Get(), 3);
 }
 
 TEST(ScaledValue, BendsTheScaleOnly) {

@@ -19,6 +19,7 @@ TEST(Units, ShowAsManyDigitsAsNeeded) {
         {FormatPercent, 0.005, u"0.50%"},
         {FormatPercent, 0.0099, u"0.99%"},
         {FormatPercent, 0.01, u"1.0%"},
+        {FormatPercent, 0.0099999999, u"1.0%"}, // played back by a host
         {FormatPercent, -0.5, u"-50.0%"},
         {FormatAmplitudeAsDecibels, 0.0, u"silence"},
         {FormatAmplitudeAsDecibels, 0.5, u"-6.02 dB"},
@@ -40,6 +41,7 @@ TEST(Units, ShowAsManyDigitsAsNeeded) {
         {FormatTime, 0.0005, u"0.50 ms"},
         {FormatTime, 0.0099996, u"10.0 ms"},
         {FormatTime, 0.01, u"10 ms"},
+        {FormatTime, 0.00099999999, u"1.0 ms"},
         {FormatTime, 0.25, u"250 ms"},
         {FormatPan, 0.0, u"center"},
         {FormatPan, -0.5, u"50% left"},

@@ -2,14 +2,18 @@
 
 #include "core/exception.h"
 #include "gui/controls/check_box.h"
+#include "gui/controls/progress_bar.h"
+#include "gui/controls/scroller.h"
 #include "gui/core/tests/test_window.h"
 #include "gui/edit/combo_edit.h"
 #include "gui/graphs/color_button.h"
 #include "gui/graphs/color_editor.h"
 #include "gui/graphs/vector_editor.h"
 #include "gui/items/list_box.h"
+#include "gui/items/menu.h"
 #include "gui/items/tree.h"
 #include "gui/values/value_kinds.h"
+#include "values/number.h"
 
 namespace {
 
@@ -148,6 +152,45 @@ TEST_F(Loader, WindowsOpenInTheCenterUnlessToldOtherwise) {
     const TwVector2DT<int> placed = open(R"(<w posx="70" posy="50" movetoscreencenter="0"/>)");
     EXPECT_EQ(placed.x, 70);
     EXPECT_EQ(placed.y, 50);
+}
+
+/// What the element does not tell stays.
+TEST_F(Loader, ReadsControlsThatWereMadeInCode) {
+    const auto load = [](TwControl& control, const char* markup) {
+        TwMemoryStream source;
+        source.AttachExternal(markup, int(std::strlen(markup)));
+        TwXMLItem element;
+        ASSERT_TRUE(element.Parse(source));
+        LoadControlFromXml(control, element);
+    };
+    TwScroller scroller(&window, "scroller", TwScroller::Vertical);
+    load(scroller, R"(<x hscrollbar="1"/>)");
+    EXPECT_EQ(scroller.GetBars(), TwScroller::BothBars);
+    load(scroller, R"(<x vscrollbar="0"/>)");
+    EXPECT_EQ(scroller.GetBars(), TwScroller::Horizontal);
+
+    TwMenu menu(window);
+    menu.AddItem("Copy", 1);
+    load(menu, R"(<x><item text="Paste" id="7"/></x>)");
+    ASSERT_EQ(menu.GetCount(), 2);
+    EXPECT_EQ(menu.GetItem(1).id, 7);
+
+    TwButton button(&window, "button", TextContent("Go"));
+    load(button, R"(<x switchable="1" enabled="0"/>)");
+    EXPECT_TRUE(button.switchable);
+    EXPECT_FALSE(button.IsEnabled());
+    EXPECT_EQ(button.GetContent()->text, "Go");
+
+    TwKnob knob(&window, "knob", std::make_unique<TwValueNumber<double>>(3.0));
+    load(knob, "<x/>");
+    EXPECT_NE(knob.GetValue(), nullptr);
+    load(knob, R"(<x><value type="double" min="0" max="10" value="5"/></x>)");
+    ASSERT_NE(knob.GetValue(), nullptr);
+    EXPECT_EQ(knob.GetValue()->GetNormalized(), 0.5);
+
+    TwProgressBar bar(&window, "bar", 0, 10);
+    load(bar, R"(<x twmax="50" value="25"/>)");
+    EXPECT_EQ(bar.GetRatio(bar.GetValue()), 0.5);
 }
 
 TEST_F(Loader, ValuesWithoutAKnownTypeDoNotExist) {
