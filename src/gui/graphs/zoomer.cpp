@@ -6,7 +6,7 @@
 
 #include <cmath>
 
-TwZoomer::TwZoomer(TwControl* parent, const TwString& name, bool isVertical, double minimalPage)
+TwZoomer::TwZoomer(TwControl* parent, const TwString& name, bool isVertical, double minimalPage, int buttons)
     : TwControl(parent, name), minimalPage_(minimalPage) {
     tabStop = false;
     SetControlType(TwControlType::Empty);
@@ -14,9 +14,11 @@ TwZoomer::TwZoomer(TwControl* parent, const TwString& name, bool isVertical, dou
     bar_->alignment = 0;
     bar_->OnNotify.Connect<&TwZoomer::OnScroll>(this);
     // The outermost first.
-    zoomDefault_ = AddButton<&TwZoomer::OnZoomDefault>("ZoomDefault", TwStdIcon::ZoomDefault, isVertical);
-    zoomOut_ = AddButton<&TwZoomer::OnZoomOut>("ZoomOut", TwStdIcon::ZoomOut, isVertical);
-    zoomIn_ = AddButton<&TwZoomer::OnZoomIn>("ZoomIn", TwStdIcon::ZoomIn, isVertical);
+    if (buttons & ZoomDefault)
+        zoomDefault_ = AddButton<&TwZoomer::OnZoomDefault>("ZoomDefault", TwStdIcon::ZoomDefault, isVertical);
+    if (buttons & ZoomOut)
+        zoomOut_ = AddButton<&TwZoomer::OnZoomOut>("ZoomOut", TwStdIcon::ZoomOut, isVertical);
+    if (buttons & ZoomIn) zoomIn_ = AddButton<&TwZoomer::OnZoomIn>("ZoomIn", TwStdIcon::ZoomIn, isVertical);
     SetClientControl(bar_);
     SetView({});
     SetDefaultSize();
@@ -48,9 +50,9 @@ void TwZoomer::SetView(const View& view) {
     const double page = std::clamp(view_.page * scale, 1.0, BarEnd + 1.0);
     bar_->SetRange({0, BarEnd, int((view_.position - view_.minimum) * scale), RoundHalfUp(page)});
     bar_->step = int(0.15 * page);
-    zoomIn_->SetEnabled(view_.page > minimalPage_);
-    zoomOut_->SetEnabled(view_.page < length);
-    zoomDefault_->SetEnabled(view_.page < length);
+    if (zoomIn_) zoomIn_->SetEnabled(view_.page > minimalPage_);
+    for (TwButton* const button : {zoomOut_, zoomDefault_})
+        if (button) button->SetEnabled(view_.page < length);
 }
 
 void TwZoomer::ZoomAt(double center, double factor) {

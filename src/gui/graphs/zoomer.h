@@ -14,7 +14,10 @@ public:
         bool operator==(const View&) const = default;
     };
 
-    TwZoomer(TwControl* parent, const TwString& name, bool isVertical, double minimalPage = 0.1);
+    enum Buttons : uint8_t { NoButtons = 0, ZoomIn = 1, ZoomOut = 2, ZoomDefault = 4, AllButtons = 7 };
+
+    TwZoomer(TwControl* parent, const TwString& name, bool isVertical, double minimalPage = 0.1,
+             int buttons = AllButtons);
 
     const View& GetView() const { return view_; }
     /// Brings it into the range.
@@ -49,5 +52,5 @@ private:
     const double minimalPage_;
     View view_;
     TwScrollBar* bar_;
-    TwButton *zoomDefault_, *zoomOut_, *zoomIn_;
+    TwButton *zoomDefault_ = nullptr, *zoomOut_ = nullptr, *zoomIn_ = nullptr; // those that there are
 };

@@ -1,6 +1,7 @@
 #include "gui/values/value_control.h"
 
 #include "gui/core/style.h"
+#include "gui/core/styled_drawer.h"
 #include "gui/edit/text_dialog.h"
 #include "gui/raster/shades.h"
 #include "io/xml.h"
@@ -202,4 +203,24 @@ void TwControlValue::RestoreState(const TwXMLItem& state) {
     if (maximum_) maximum_->Load(*TwXMLItem(state).GetOrAddSubItem("MaxValue"));
     Actualise();
     Notify();
+}
+
+// Room beside the bar.
+
+int MeasureWidth(const TwControl& control, const TwContentData& content) {
+    constexpr int Unit = 1000;
+    const int scaled = control.GetStyle().ScaleX(Unit);
+    TwStyledDrawer drawer(control);
+    return (GetNaturalSize(content, drawer).x * Unit + scaled - 1) / scaled; // none of it is lost
+}
+
+void MakeRoomForValue(TwControlValue& slider) {
+    constexpr int LeastBar = 24;
+    const TwValue& value = *slider.GetValue();
+    for (const double end : {0.0, 1.0}) {
+        TwString text = value.FormatAt(end);
+        if (const TwValue* const maximum = slider.GetValue(true)) text += " .. " + maximum->FormatAt(end);
+        slider.valueWidth = std::max(slider.valueWidth, MeasureWidth(slider, *TextContent(text)));
+    }
+    slider.minimalClientSize.x = slider.valueWidth + LeastBar;
 }

@@ -81,3 +81,8 @@ private:
     std::unique_ptr<TwWindow> menu_;
     int shownMark_ = -1; // in pixels, more or less
 };
+
+/// Of a content as the control shows it, before the style scales it.
+int MeasureWidth(const TwControl& control, const TwContentData& content);
+/// Leaves as much room beside the bar of a slider as its longest texts need.
+void MakeRoomForValue(TwControlValue& slider);

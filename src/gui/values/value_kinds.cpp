@@ -21,6 +21,7 @@ TwTracker::TwTracker(TwControl* parent, const TwString& name, std::unique_ptr<Tw
     layoutRatio = {100, 0};
     SetControlType(TwControlType::Tracker);
     SetDefaultSize();
+    if (GetValue() && GetValue(true)) MakeRoomForValue(*this);
 }
 
 void TwTracker::DrawBackground(TwDrawer& drawer) {

@@ -163,10 +163,13 @@ TEST_F(ValueControls, IntervalsHaveTwoEnds) {
     }();
     EXPECT_EQ(std::pair(from, to), std::pair(200.0, 300.0));
     EXPECT_EQ(listener.count, 0);
+    const TwRect texts = tracker.GetStyle().GetValueArea(tracker);
+    TwStyledDrawer drawer(tracker);
+    EXPECT_GE(texts.right - texts.left + 1, GetNaturalSize(*TextContent("1000.0000 .. 1000.0000"), drawer).x);
     Mouse(tracker, Event::Wheel, {5, 10}, Event::Alt, 120);
     EXPECT_EQ(std::pair(from, to), std::pair(200.0, 304.0));
-    Mouse(tracker, Event::RightDown, {Width / 2, 10}, Event::RightButton);
-    Mouse(tracker, Event::RightUp, {Width / 2, 10});
+    Mouse(tracker, Event::RightDown, {texts.left - 8, 10}, Event::RightButton);
+    Mouse(tracker, Event::RightUp, {texts.left - 8, 10});
     EXPECT_EQ(from, 200);
     EXPECT_GT(to, 304);
 }
