@@ -48,10 +48,12 @@ struct FolderCollector {
     }
 };
 
+/// With everything that lists leave out.
 void Visit(const TwString& path, const TwFile::Callback& callback, bool skipSelf) {
-    TwFileEnumerator entries(path, true, true);
-    for (TwFileEnumerator::Entry entry; entries.Next(entry);) {
-        const TwString item = CombinePaths(path, entry.name);
+    std::vector<platform::FolderEntry> entries;
+    platform::listFolder(ToSystemPath(path), entries); // one that nobody can read may still be empty
+    for (const platform::FolderEntry& entry : entries) {
+        const TwString item = CombinePaths(path, FromSystemPath(entry.name));
         if (entry.isFolder && !entry.isLink)
             Visit(item, callback, false);
         else
@@ -138,13 +140,14 @@ int TwFile::Execute(const TwString& path, const TwStringList* arguments, const T
 }
 
 // An address is never tried as a program first.
-void TwFile::ExecuteWWW(const TwString& address) {
-    if (address.IsEmpty()) return;
+bool TwFile::ExecuteWWW(const TwString& address) {
+    if (address.IsEmpty()) return false;
     try {
         const bool complete = address[0] == u'/' || address.FindChar(u':') >= 0;
-        platform::openWithDesktop((complete ? address : "http://" + address).ToUtf8(), "");
+        return platform::openWithDesktop(ToSystemPath(complete ? address : "http://" + address), "");
     } catch (...) {
         SwallowException("TwFile::ExecuteWWW");
+        return false;
     }
 }
 

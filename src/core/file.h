@@ -80,8 +80,8 @@ public:
     /// exit code of a program it waits for, else 0.
     static int Execute(const TwString& path, const TwStringList* arguments = nullptr,
                        const TwString& folder = {}, bool wait = false);
-    /// Shows a web address or a local file in the browser. Never throws.
-    static void ExecuteWWW(const TwString& address);
+    /// Shows a web address or a local file in the browser. Never throws; false when nothing here opens them.
+    static bool ExecuteWWW(const TwString& address);
     /// Begins a mail. Throws when there is no program for it.
     static void ExecuteMail(const TwString& address, const TwString& subject);
 };

@@ -172,6 +172,8 @@ TEST_F(FileTree, IsDeletedWithoutWhatItsLinksLeadTo) {
     ASSERT_EQ(symlink(other.path.c_str(), (folder / "sub/link").c_str()), 0);
     ASSERT_EQ(symlink(other.path.c_str(), (folder / "link").c_str()), 0);
     TwFile::ForEachFile(Text(folder / "link/"), TwFile::DeleteFileOrDirectory);
+    for (const char* unlisted : {"sub/.a", "sub/deep/..b", "sub/deep/..."})
+        writeTestFile(folder / unlisted, "");
     TwFile::ForEachFile(Text(folder / "sub"), TwFile::DeleteFileOrDirectory);
     EXPECT_EQ(List(true, true, false), ".hidden a.txt b.WAV É.aif f.wav Zoo");
     EXPECT_TRUE(std::filesystem::exists(other / "precious"));
@@ -250,13 +252,15 @@ TEST_F(FileTree, IsOpenedByTheDesktop) {
         return text;
     };
     EXPECT_EQ(opened([] { TwFile::ExecuteWWW("www.host/a b"); }), "http://www.host/a b");
-    EXPECT_EQ(opened([] { TwFile::ExecuteWWW("ftp:x"); }), "ftp:x");
+    EXPECT_EQ(opened([] { EXPECT_TRUE(TwFile::ExecuteWWW("ftp:x")); }), "ftp:x");
     EXPECT_EQ(opened([] { TwFile::ExecuteWWW("/doc/index.htm"); }), "/doc/index.htm");
     EXPECT_EQ(opened([] { TwFile::ExecuteMail("a@b", ""); }), "mailto: a@b");
     EXPECT_EQ(opened([] { TwFile::ExecuteMail("a@b", u"Grüße & more"); }),
               "mailto: a@b?subject=Gr%C3%BC%C3%9Fe%20%26%20more");
     const std::string document = folder / "a.txt";
     EXPECT_EQ(opened([&] { EXPECT_EQ(TwFile::Execute(Text(document)), 0); }), document);
+    setenv("PATH", (folder / "sub").c_str(), 1);
+    EXPECT_FALSE(TwFile::ExecuteWWW("www.host"));
     setenv("PATH", before.c_str(), 1);
 
     TwStringList arguments;

@@ -72,6 +72,11 @@ constexpr Entry Entries[] = {
     {WriteNote, "Contact support", "Lets you write a message to Tarnwell.", TwStdIcon::Pencil},
     {WriteMail, "Mail support", "Opens {0} in your mail client.", TwStdIcon::Mail}};
 
+void ShowWebPage(const TwString& address) {
+    if (!TwFile::ExecuteWWW(address))
+        throw TwException(Format(Translate("Could not open \"{0}\" in a web browser."), address));
+}
+
 /// False when the user has no program for it.
 bool BeginMailToMaker(const TwString& subject) {
     try {
@@ -197,10 +202,8 @@ TwTask<> MainMenu::Execute(int command) {
         editor_.Rebuild();
         break;
     case FindUpdates: co_await CheckForUpdates(); break;
-    case OpenHome:
-        TwFile::ExecuteWWW(services.host + "/plugins/product.php?id=" + UrlEncode(plugin_.name));
-        break;
-    case OpenTutorials: TwFile::ExecuteWWW(services.host + "/audiotutorials/"); break;
+    case OpenHome: ShowWebPage(services.host + "/plugins/product.php?id=" + UrlEncode(plugin_.name)); break;
+    case OpenTutorials: ShowWebPage(services.host + "/audiotutorials/"); break;
     case WriteNote: co_await WriteNoteToMaker(window_); break;
     case WriteMail:
         if (BeginMailToMaker(plugin_.name)) break;
@@ -247,5 +250,5 @@ TwTask<> MainMenu::CheckForUpdates() {
                          "to the download page?"),
                *newest);
     const bool proceeds = co_await AskQuestion(window_, question);
-    if (proceeds) TwFile::ExecuteWWW(GetDownloadAddress(plugin_.name));
+    if (proceeds) ShowWebPage(GetDownloadAddress(plugin_.name));
 }

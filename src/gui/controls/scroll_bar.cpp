@@ -113,6 +113,7 @@ void TwScrollBar::OnMouse(const TwSystemEvent& event) {
     const int at = std::clamp(IsVertical() ? point.y : point.x, 0, std::max(length - 1, 0));
     const TwScrollRange::Thumb thumb = GetThumb();
     if (grabOffset_ < 0) {
+        if (event.type != TwSystemEvent::LeftDown) return;
         if (at < button) return StepBy(-1);
         if (at > length - button) return StepBy(1);
         if (at < thumb.first || at > thumb.last) return PageBy(at < thumb.first ? -1 : 1);

@@ -80,6 +80,7 @@ void TwWindow::EndModal(TwModalValue result) {
 }
 
 void TwWindow::FinishModal(const TwOnNotifyParams&) {
+    if (FindBlockingWindow()) return; // a message of the last button, say: once it has been read
     const auto then = std::exchange(then_, {});
     const TwModalValue result = result_;
     Close();
@@ -106,6 +107,8 @@ void TwWindow::OnNativeClosed() {
     ended_.CancelPending();
     SetHoverChild(nullptr);
     capture_ = nullptr;
+    for (TwWindow* owner = owner_; owner; owner = owner->owner_)
+        if (owner->result_ != TwModalValue::None) owner->ended_.Post(&gui_.events, {{nullptr, owner}});
     SendHidden();
 }
 

@@ -43,7 +43,7 @@ public:
     /// Its size, place and title on the screen; what can be asked of every window.
     GuiWindow& GetNative() { return native_; }
 
-    /// The first result stands.
+    /// The first result stands. It closes as soon as nothing in front of it waits for an answer.
     void EndModal(TwModalValue result);
     void CloseWithOk() { EndModal(TwModalValue::Ok); }
     /// With the windows that belong to it.

@@ -15,15 +15,18 @@ namespace {
 /// The buttons below one control. A key does the same as a button while the focus is in that control.
 class Buttons : public TwEventTarget {
 protected:
-    explicit Buttons(TwControl& owner) : owner_(owner) {}
+    Buttons(TwControl& owner, TwFileButtonsLook look) : owner_(owner), look_(look) {}
 
-    TwListButtons* AddRow() { return new TwListButtons(owner_); }
-    static TwButton* Add(TwListButtons* row, const char* name, const TwString& text,
-                         std::function<void()> onClick) {
-        return row->Add(name, TextContent(text), std::move(onClick));
+    TwLayout& GetFirstRow() { return look_.layout ? *look_.layout : AddRow(); }
+    TwLayout& AddRow() { return *new TwListButtons(owner_); }
+    TwButton* Add(TwLayout& row, const char* name, const TwString& text, std::function<void()> onClick) {
+        TwButton* const button =
+            TwListButtons::AddTo(row, owner_, name, TextContent(text), std::move(onClick));
+        if (look_.isFlat) button->SetControlType(TwControlType::NoBackground);
+        return button;
     }
-    template<class T> void AddTask(TwListButtons* row, const char* name, const TwString& text, uint32_t key,
-                                   TwTask<> (T::*run)()) {
+    template<class T>
+    void AddTask(TwLayout& row, const char* name, const TwString& text, uint32_t key, TwTask<> (T::*run)()) {
         const auto start = [this, run] { tasks_.Start((static_cast<T*>(this)->*run)()); };
         Add(row, name, text, start);
         keys_.emplace_back(key, start);
@@ -37,16 +40,17 @@ private:
     }
 
     TwControl& owner_;
+    const TwFileButtonsLook look_;
     std::vector<std::pair<uint32_t, std::function<void()>>> keys_;
     TwTasks tasks_;
 };
 constexpr uint32_t RenameKey = TwKeyF1 + 1;
 
 /// Empty when the user changes his mind or the name cannot be one.
-TwTask<TwString> AskForName(TwWindow& window, TwString prompt, TwString name) {
+TwTask<TwString> AskForName(TwWindow& window, TwString prompt, TwString name, bool mayBePath = false) {
     TwTextQuestion question{.prompt = TextContent(prompt), .text = name};
     const std::optional<TwString> answer = co_await AskForText(window, std::move(question));
-    co_return answer ? CleanFileName(*answer) : TwString();
+    co_return answer ? CleanFileName(*answer, mayBePath) : TwString();
 }
 
 TwTask<TwString> AskForNewName(TwWindow& window, bool isFolder, TwString name) {
@@ -93,14 +97,14 @@ TwTask<bool> Delete(TwWindow& window, TwString path) {
 
 class FolderButtons final : public Buttons {
 public:
-    explicit FolderButtons(TwDirectoryTreeControl& tree) : Buttons(tree), tree_(tree) {
-        TwListButtons* const row = AddRow();
+    FolderButtons(TwDirectoryTreeControl& tree, TwFileButtonsLook look) : Buttons(tree, look), tree_(tree) {
+        TwLayout& row = GetFirstRow();
         AddTask(row, "create", Translate("Create"), TwKeyInsert, &FolderButtons::Create);
         AddTask(row, "rename", Translate("Rename"), RenameKey, &FolderButtons::Rename);
         AddTask(row, "delete", Translate("Delete"), TwKeyDelete, &FolderButtons::Delete);
         if (!tree.GetRootPath().IsEmpty()) return;
 
-        TwListButtons* const places = AddRow();
+        TwLayout& places = AddRow();
         static constexpr struct {
             const char *name, *text;
             int place; // negative: everything
@@ -108,10 +112,13 @@ public:
                        {"1", "Documents", TwFile::UserDocumentsPath},
                        {"2", "Home", TwFile::UserPath},
                        {"3", "Desktop", TwFile::UserDesktopPath}};
-        for (const auto& [name, text, place] : buttons)
-            Add(places, name, Translate(TwString::Literal(text)), [this, place = place] {
-                tree_.SetRootPath(place < 0 ? TwString() : TwFile::GetSystemPath(place), true);
+        for (const auto& [name, text, place] : buttons) {
+            const TwString path = place < 0 ? TwString() : TwFile::GetSystemPath(place);
+            if (!TwFile::IsDirectory(path)) continue;
+            Add(places, name, Translate(TwString::Literal(text)), [this, path] {
+                tree_.SetRootPath(path, true);
             })->layoutRatio.x = 0;
+        }
         Add(places, "Drives", Translate("Drives"), [this] { ShowDrives(); });
     }
 
@@ -120,14 +127,10 @@ private:
         const TwString folder = tree_.GetSelectedPath();
         if (folder.IsEmpty()) co_return;
         const TwString name =
-            co_await AskForName(tree_.GetWindow(), Translate("Enter new directory name"), {});
+            co_await AskForName(tree_.GetWindow(), Translate("Enter new directory name"), {}, true);
         if (name.IsEmpty()) co_return;
         const TwString path = CombinePaths(folder, name);
         co_await RunOrReport(tree_.GetWindow(), [&] { TwFile::CreatePath(path); });
-        if (TwTreeItem* const item = FindSelected(folder)) {
-            item->SetOpen(false); // reads it again
-            item->SetOpen(true);
-        }
         tree_.SelectPath(path, true);
     }
 
@@ -195,8 +198,8 @@ private:
 
 class FileButtons final : public Buttons {
 public:
-    explicit FileButtons(TwFileListBox& list) : Buttons(list), list_(list) {
-        TwListButtons* const row = AddRow();
+    FileButtons(TwFileListBox& list, TwFileButtonsLook look) : Buttons(list, look), list_(list) {
+        TwLayout& row = GetFirstRow();
         AddTask(row, "rename", Translate("Rename"), RenameKey, &FileButtons::Rename);
         AddTask(row, "delete", Translate("Delete"), TwKeyDelete, &FileButtons::Delete);
     }
@@ -234,8 +237,10 @@ private:
 
 } // namespace
 
-void AddFolderButtons(TwDirectoryTreeControl& tree) {
-    tree.AddOwnedObject(std::make_unique<FolderButtons>(tree));
+void AddFolderButtons(TwDirectoryTreeControl& tree, TwFileButtonsLook look) {
+    tree.AddOwnedObject(std::make_unique<FolderButtons>(tree, look));
 }
 
-void AddFileButtons(TwFileListBox& list) { list.AddOwnedObject(std::make_unique<FileButtons>(list)); }
+void AddFileButtons(TwFileListBox& list, TwFileButtonsLook look) {
+    list.AddOwnedObject(std::make_unique<FileButtons>(list, look));
+}

@@ -57,7 +57,15 @@ TwFileChoice::Verdict TwFileChoice::Judge(const TwString& path) const {
     return exists ? Verdict::Exists : Verdict::Good;
 }
 
-TwString CleanFileName(TwString name) {
-    name.Trim();
-    return name == "." || name == ".." || name.FindChar(u'/') >= 0 ? TwString() : name;
+TwString CleanFileName(const TwString& typed, bool mayBePath) {
+    TwStringList parts;
+    typed.Split(u'/', parts);
+    if (parts.Count() > 1 && !mayBePath) return {};
+    TwString path;
+    for (TwString& name : parts) {
+        name.Trim();
+        if (name == "." || name == "..") return {};
+        path = CombinePaths(path, name);
+    }
+    return path;
 }

@@ -45,4 +45,5 @@ private:
 };
 
 /// A name that the user gave, without spaces around it. Empty when nothing in a folder can be called that.
-TwString CleanFileName(TwString name);
+/// A path like "Duets/Slow" leads to a folder in a folder.
+TwString CleanFileName(const TwString& typed, bool mayBePath = false);

@@ -5,7 +5,6 @@
 #include "gui/controls/button.h"
 #include "gui/core/show_and_wait.h"
 #include "gui/core/side_layout.h"
-#include "gui/dialogs/file_selector.h"
 #include "gui/dialogs/message_dialog.h"
 #include "gui/edit/edit.h"
 #include "gui/items/menu.h"
@@ -41,9 +40,13 @@ TwFileDialog::TwFileDialog(TwWindow& owner, const TwFileQuestion& question)
     path_->SetHelpText(Translate("<name>Path</name> contains current path. Write a different one and press "
                                  "enter to get into it."));
     path_->OnEnter.Connect<&TwFileDialog::OnPathEntered>(this);
-    AddControlWithLabel(this, TextContent(Translate("Path")), path_);
+    TwStatic* const pathLabel = AddControlWithLabel(this, TextContent(Translate("Path")), path_);
+    path_->SetVisible(question.form.hasTree);
+    pathLabel->SetVisible(question.form.hasTree);
 
-    selector_ = new TwFileSelector(this, "fileselector", {}, !choice_.HasSingleExtension());
+    TwFileForm form = question.form;
+    if (!form.hasFileIcons) form.hasFileIcons = !choice_.HasSingleExtension();
+    selector_ = new TwFileSelector(this, "fileselector", form);
     selector_->OnDirectoryChanged.Connect<&TwFileDialog::OnDirectoryChanged>(this);
     selector_->OnFileFocused.Connect<&TwFileDialog::OnFileFocused>(this);
     selector_->OnFileExecuted.Connect<&TwFileDialog::OnFileExecuted>(this);
@@ -57,6 +60,12 @@ TwFileDialog::TwFileDialog(TwWindow& owner, const TwFileQuestion& question)
     auto* const cancel = new TwButton(this, "cancel", IconContent(TwStdIcon::Cancel));
     cancel->modalValue = TwModalValue::Cancel;
     ends->AppendControl(cancel);
+
+    if (question.addControls) {
+        custom_ = new TwContainer(this, "custom");
+        question.addControls(*custom_);
+        (new TwLayoutBottom(this))->AppendControl(custom_);
+    }
 
     if (choice_.GetTypeCount() > 0) {
         type_ = new TwButton(this, "filter", TextContent({}));
@@ -72,8 +81,9 @@ TwFileDialog::TwFileDialog(TwWindow& owner, const TwFileQuestion& question)
     else
         selector_->FocusFiles();
     ApplyType();
-    selector_->ChangeToFolder(hasFolder_ ? question.folder
-                                         : TwFile::GetSystemPath(TwFile::UserDocumentsPath));
+    selector_->ChangeToFolder(hasFolder_ || !form.root.IsEmpty()
+                                  ? question.folder
+                                  : TwFile::GetSystemPath(TwFile::UserDocumentsPath));
     path_->ReplaceText(selector_->GetDirectory());
 
     Arrange();
@@ -181,6 +191,7 @@ TwTask<> TwFileDialog::Confirm() {
 bool TwFileDialog::SaveState(TwXMLItem& state) {
     TwWindow::SaveState(state);
     selector_->SaveState(*state.GetOrAddSubItem("Selector"));
+    if (custom_) custom_->SaveState(*state.GetOrAddSubItem("Custom"));
     if (choice_.GetTypeCount() > 1) state.SetIntAttribute("filterindex", choice_.GetType());
     const TwString path = GetFilePath();
     state.SetAttribute("Path", path.IsEmpty() ? selector_->GetDirectory() : TwFile::GetDirectory(path));
@@ -192,6 +203,8 @@ void TwFileDialog::RestoreState(const TwXMLItem& state) {
     TwWindow::RestoreState(state);
     const TwString folder = selector_->GetDirectory();
     if (const TwXMLItem* const selector = state.GetSubItem("Selector")) selector_->RestoreState(*selector);
+    if (const TwXMLItem* const custom = state.GetSubItem("Custom"); custom && custom_)
+        custom_->RestoreState(*custom);
     choice_.SetType(int(std::clamp<int64_t>(state.GetAttribute("filterindex").ToInt64(), 0, INT_MAX)));
     ApplyType();
     selector_->ChangeToFolder(hasFolder_ ? folder : state.GetAttribute("Path"));

@@ -2,13 +2,14 @@
 
 #include "gui/core/window.h"
 #include "gui/dialogs/file_choice.h"
+#include "gui/dialogs/file_selector.h"
 #include "gui/system/task.h"
 
 #include <memory>
 
 class TwButton;
 class TwEdit;
-class TwFileSelector;
+class TwContainer;
 class TwMenu;
 
 /// What `TwFileDialog` asks for.
@@ -18,6 +19,9 @@ struct TwFileQuestion {
     bool saves = false;
     std::vector<TwFileType> types = {}; // none: all files
     TwString folder = {};               // where it begins, in place of the one that it remembers
+    TwFileForm form = {};
+    /// Fills an area of the caller's own, below the files. What its controls hold is remembered, too.
+    std::function<void(TwContainer&)> addControls = {};
 };
 
 /// Asks for a file to open, or for a name to save to. It only ends with a file that exists, or with one that
@@ -55,6 +59,7 @@ private:
     TwFileSelector* selector_;
     TwEdit* fileName_ = nullptr; // only for saving
     TwButton* type_ = nullptr;
+    TwContainer* custom_ = nullptr;
     std::unique_ptr<TwMenu> typeMenu_;
     TwTasks tasks_;
 };

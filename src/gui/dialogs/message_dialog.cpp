@@ -2,6 +2,7 @@
 
 #include "core/exception.h"
 #include "gui/controls/button.h"
+#include "gui/controls/scroller.h"
 #include "gui/core/show_and_wait.h"
 #include "gui/core/side_layout.h"
 #include "gui/core/style.h"
@@ -10,35 +11,11 @@
 
 namespace {
 
-struct Answer {
-    const char* text; // null: only the icon
-    TwStdIcon icon;
-    TwModalValue value = TwModalValue::Ok;
-};
-
-struct Kind {
-    const char* title;
-    TwStdBitmap picture;
-    Answer answers[2];
-    int answerCount = 1;
-};
-
-constexpr Kind Information = {"Information", TwStdBitmap::Notice, {{nullptr, TwStdIcon::Ok}}};
-constexpr Kind Error = {"Error", TwStdBitmap::Exclamation, {{"Close", TwStdIcon::Close}}};
-constexpr Kind Question = {
-    "Question",
-    TwStdBitmap::Question,
-    {{"Yes", TwStdIcon::Ok, TwModalValue::Yes}, {"No", TwStdIcon::Close, TwModalValue::No}},
-    2};
-
 /// Wraps at a given width.
 class Text final : public TwStatic {
 public:
     Text(TwControl* parent, TwContent content, int width)
-        : TwStatic(parent, "Info", std::move(content), true), width_(width) {
-        layoutBorder = {Border, Border};
-    }
-    static constexpr int Border = 10;
+        : TwStatic(parent, "Info", std::move(content), true), width_(width) {}
 
 private:
     TwVector2DT<int> GetContentMinimalSize() override {
@@ -52,43 +29,52 @@ private:
 
 class MessageWindow final : public TwWindow {
 public:
-    MessageWindow(TwWindow& owner, const Kind& kind, const TwMessage& message, const TwString& title,
-                  int defaultAnswer)
-        : TwWindow(owner, {}, title.IsEmpty() ? Translate(TwString::Literal(kind.title)) : title) {
+    MessageWindow(TwWindow& owner, const TwMessageQuestion& question)
+        : TwWindow(owner, {}, question.title.IsEmpty() ? Translate("Question") : question.title) {
         closeOnEscape = false; // it wants an answer
         SetShowHelp(0);
         auto* const buttons = new TwLayoutBottom(this);
-        for (int i = 0; i < kind.answerCount; ++i) {
-            const Answer& answer = kind.answers[i];
-            auto* const button = new TwButton(
-                this, "Button" + TwString::FromInt64(i),
-                answer.text ? TextAndIconContent(Translate(TwString::Literal(answer.text)), answer.icon)
-                            : IconContent(answer.icon));
-            button->modalValue = answer.value;
+        for (int i = 0; i < int(question.answers.size()); ++i) {
+            auto* const button = new TwButton(this, "Button" + TwString::FromInt64(i), question.answers[i]);
+            button->onClick = [this, i] { answer_ = i; };
+            button->modalValue = TwModalValue::Ok;
             buttons->AppendControl(button);
-            if (i != defaultAnswer) continue;
+            if (i != question.defaultAnswer) continue;
             button->SetEmphasized();
             button->SetFocus();
         }
-        auto* const image = new TwStatic(this, "Image", BitmapContent(kind.picture));
+        if (!GetFocusedControl()) { // else Enter would give the first answer
+            tabStop = true;
+            SetFocus();
+            tabStop = false;
+        }
+        auto* const image = new TwStatic(
+            this, "Image", question.picture ? question.picture : BitmapContent(TwStdBitmap::Question));
         (new TwLayoutLeft(this))->AppendControl(image);
 
+        constexpr int Border = 10; // around the message
         const TwStyle& style = GetStyle();
         TwStyledDrawer drawer(*image);
         const int imageWidth = GetNaturalSize(*image->GetContent(), drawer).x;
         const TwRect screen = GetWorkArea();
         const int width = style.RemoveBorders(*this, false, (screen.right - screen.left + 1) / 4) -
                           style.AddBorders(*image, false, imageWidth) -
-                          style.GetMetric(TwStyleMetric::LayoutSpace) - 2 * Text::Border;
-        SetClientControl(new Text(this, message.content, width));
+                          style.GetMetric(TwStyleMetric::LayoutSpace) - 2 * Border;
+        auto* const scroller = new TwScroller(this, "scroller", TwScroller::NoBars);
+        scroller->GetContainer()->SetClientControl(
+            new Text(scroller->GetContainer(), question.message.content, width));
+        scroller->layoutBorder = {Border, Border};
+        SetClientControl(scroller);
+        scroller->FitScreen();
     }
-};
 
-TwTask<TwModalValue> Ask(TwWindow& owner, const Kind& kind, TwMessage message, TwString title,
-                         int defaultAnswer = 0) {
-    MessageWindow window(owner, kind, message, title, defaultAnswer);
-    co_return co_await ShowAndWait(window);
-}
+    std::optional<int> GetAnswer() const { return answer_; }
+
+private:
+    uint8_t GetPlasticity() override { return 0; }
+
+    std::optional<int> answer_;
+};
 
 void StartFor(TwWindow& owner, TwTask<> task) {
     struct Owned : TwObject {
@@ -113,16 +99,36 @@ TwTask<> AskAndRun(TwWindow& owner, TwMessage question, std::function<void()> ac
 TwMessage::TwMessage(const TwString& text)
     : content(TwContentData::FromText(text, TwTextCenter | TwTextMiddle)) {}
 
+TwTask<std::optional<int>> AskForAnswer(TwWindow& owner, TwMessageQuestion question) {
+    MessageWindow window(owner, question);
+    co_await ShowAndWait(window);
+    co_return window.GetAnswer();
+}
+
 TwTask<> ShowInformation(TwWindow& owner, TwMessage message, TwString title) {
-    co_await Ask(owner, Information, message, title);
+    TwMessageQuestion box{.message = message,
+                          .answers = {IconContent(TwStdIcon::Ok)},
+                          .picture = BitmapContent(TwStdBitmap::Notice),
+                          .title = title.IsEmpty() ? Translate("Information") : title};
+    co_await AskForAnswer(owner, std::move(box));
 }
 
 TwTask<> ShowError(TwWindow& owner, TwMessage message, TwString title) {
-    co_await Ask(owner, Error, message, title);
+    TwMessageQuestion box{.message = message,
+                          .answers = {TextAndIconContent(Translate("Close"), TwStdIcon::Close)},
+                          .picture = BitmapContent(TwStdBitmap::Exclamation),
+                          .title = title.IsEmpty() ? Translate("Error") : title};
+    co_await AskForAnswer(owner, std::move(box));
 }
 
 TwTask<bool> AskQuestion(TwWindow& owner, TwMessage message, bool yesIsDefault, TwString title) {
-    co_return co_await Ask(owner, Question, message, title, yesIsDefault ? 0 : 1) == TwModalValue::Yes;
+    TwMessageQuestion box{.message = message,
+                          .answers = {TextAndIconContent(Translate("Yes"), TwStdIcon::Ok),
+                                      TextAndIconContent(Translate("No"), TwStdIcon::Close)},
+                          .defaultAnswer = yesIsDefault ? 0 : 1,
+                          .title = title};
+    const std::optional<int> answer = co_await AskForAnswer(owner, std::move(box));
+    co_return answer == 0;
 }
 
 TwTask<bool> RunOrReport(TwWindow& owner, std::function<void()> action) {

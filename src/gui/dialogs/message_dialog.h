@@ -6,6 +6,9 @@
 #include "gui/core/window.h"
 #include "gui/system/task.h"
 
+#include <optional>
+#include <vector>
+
 /// What a message says: a plain text, or rich text from `MarkupContent`. It wraps.
 struct TwMessage {
     TwMessage(const TwString& text);
@@ -13,6 +16,17 @@ struct TwMessage {
 
     TwContent content;
 };
+
+/// A message with answers to choose from.
+struct TwMessageQuestion {
+    TwMessage message;
+    std::vector<TwContent> answers = {}; // 1 to 8, from the left
+    int defaultAnswer = 0;               // for Enter; -1: none
+    TwContent picture = {};              // usually a question mark
+    TwString title = {};
+};
+/// The number of the answer; none when the window closes in another way.
+TwTask<std::optional<int>> AskForAnswer(TwWindow& owner, TwMessageQuestion question);
 
 // Boxes in front of a window, until the user has read them or decided. Titles are usual ones unless others
 // are given. Inside a task of the window:

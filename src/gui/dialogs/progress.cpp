@@ -7,7 +7,10 @@
 
 #include <algorithm>
 
-TwProgress::TwProgress(double maximum) : maximum(maximum) { state_.startTime = platform::milliseconds(); }
+TwProgress::TwProgress(double maximum, int levelCount) : maximum(maximum) {
+    state_.startTime = platform::milliseconds();
+    SetLevelCount(levelCount);
+}
 
 void TwProgress::CheckCancelled() {
     const platform::LockGuard guard(lock_);
@@ -40,6 +43,12 @@ void TwProgress::SetText(const TwString& text, int level) {
     state_.texts[level] = text;
 }
 
+void TwProgress::SetLevelCount(int count) {
+    CheckCancelled();
+    const platform::LockGuard guard(lock_);
+    state_.levelCount = std::clamp(count, 1, MaxLevels);
+}
+
 void TwProgress::SetPaused(bool paused) {
     const platform::LockGuard guard(lock_);
     isPaused_ = paused;
@@ -52,10 +61,10 @@ void TwProgress::Cancel() {
     changed_.wakeAll();
 }
 
-TwProgress::State TwProgress::GetState(int levelCount) const {
+TwProgress::State TwProgress::GetState() const {
     const platform::LockGuard guard(lock_);
     State state = state_;
-    for (int i = levelCount - 2; i >= 0; --i) state.values[i] += GetRatio(state.values[i + 1]);
+    for (int i = state.levelCount - 2; i >= 0; --i) state.values[i] += GetRatio(state.values[i + 1]);
     return state;
 }
 

@@ -13,7 +13,7 @@ class TwProgress {
 public:
     static constexpr int MaxLevels = 4;
 
-    explicit TwProgress(double maximum);
+    explicit TwProgress(double maximum, int levelCount = 1);
 
     // For the work. Each of these throws once the user has cancelled it, and waits while he is being asked.
     /// Setting a level to 0 starts the time anew.
@@ -21,6 +21,8 @@ public:
     void Add(double delta, int level = 0);
     /// What is being done.
     void SetText(const TwString& text, int level = 0);
+    /// The window shows so many from now on.
+    void SetLevelCount(int count);
     void CheckCancelled();
 
     // For whoever shows it.
@@ -30,8 +32,9 @@ public:
         std::array<double, MaxLevels> values{}; // each with what those below it have done of its next step
         std::array<TwString, MaxLevels> texts;  // empty: as before
         int64_t startTime = 0;                  // of `platform::milliseconds`
+        int levelCount = 1;
     };
-    State GetState(int levelCount) const;
+    State GetState() const;
     double GetRatio(double value) const { return maximum > 0 ? value / maximum : 0; }
     /// Three lines: the seconds since the start, and what follows from how much of 1 is done.
     static TwString DescribeTime(int64_t elapsed, double ratio);

@@ -111,8 +111,7 @@ public:
         (new TwLayoutHorizontal(details))->AppendControl(time_);
 
         auto* const rows = new TwLayoutVertical(this);
-        const int levels = std::clamp(work.levels, 1, TwProgress::MaxLevels);
-        for (int i = 0; i < levels; ++i) {
+        for (int i = 0; i < TwProgress::MaxLevels; ++i) {
             auto* const text =
                 new TwStatic(this, "info", i ? TwMessage("").content : work.message.content, true);
             text->layoutBorder = {10, 10};
@@ -121,7 +120,7 @@ public:
             bar->layoutBorder = {3, 3};
             rows->AppendControl(text);
             rows->AppendControl(bar);
-            levels_.push_back({text, bar});
+            levels_[i] = {text, bar};
         }
         Update();
         SetTimer(100);
@@ -134,8 +133,16 @@ private:
     };
 
     void Update() {
-        const TwProgress::State state = progress_.GetState(int(levels_.size()));
-        for (size_t i = 0; i < levels_.size(); ++i) {
+        const TwProgress::State state = progress_.GetState();
+        if (std::exchange(levelCount_, state.levelCount) != state.levelCount) {
+            for (int i = 0; i < TwProgress::MaxLevels; ++i) {
+                levels_[i].text->SetVisible(i < levelCount_);
+                levels_[i].bar->SetVisible(i < levelCount_);
+            }
+            InvalidateMinimalSize();
+            SetSize({GetSize().x, 0});
+        }
+        for (int i = 0; i < TwProgress::MaxLevels; ++i) {
             levels_[i].bar->SetValue(state.values[i]);
             if (!state.texts[i].IsEmpty()) SetText(*levels_[i].text, state.texts[i]);
         }
@@ -166,7 +173,8 @@ private:
     TwProgress& progress_;
     const Worker& worker_;
     const bool canCancel_;
-    std::vector<Level> levels_;
+    std::array<Level, TwProgress::MaxLevels> levels_;
+    int levelCount_ = 0; // those that show
     TwStatic* time_;
     TwTasks tasks_;
 };
@@ -174,7 +182,7 @@ private:
 } // namespace
 
 TwTask<> RunWithProgress(TwWindow& owner, TwLongWork work) {
-    TwProgress progress(work.maximum);
+    TwProgress progress(work.maximum, work.levels);
     Worker worker(work, progress);
     worker.Start();
     constexpr int Moment = 50; // milliseconds in which no window appears

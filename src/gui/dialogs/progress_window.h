@@ -10,7 +10,7 @@ struct TwLongWork {
     /// closes the editor waits for that.
     std::function<void(TwProgress&)> run;
     double maximum = 100;
-    int levels = 1; // up to 4
+    int levels = 1; // up to 4; the work can change it
     bool canCancel = true;
     bool blocksOwner = true;
     TwString title = {}; // usually "Wait please..."

@@ -3,6 +3,7 @@
 #include "core/exception.h"
 #include "core/file.h"
 #include "core/formatter.h"
+#include "core/system_path.h"
 #include "gui/controls/scroller.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/caption_button.h"
@@ -39,15 +40,16 @@ void ShowInBrowser(TwControl& control) {
     name.ReplaceNoCase("Tarnwell ", {});
     const TwString file = CombinePaths(folder, name + "_documentation.htm");
     GenerateDocumentation(control, file);
-    TwFile::ExecuteWWW(file);
+    if (!TwFile::ExecuteWWW(file))
+        throw TwException(
+            Format(Translate("Could not open a web browser. The help is in the file \"{0}\"."), file));
 }
 
 /// Numbered; the last one is replaced when there are a hundred.
 void SaveScreenshot(TwWindow& window) {
     try {
         const TwCursorOverride wait(window.GetGui(), window.GetStyle().GetStdCursor(TwStdCursor::Wait));
-        const TwString folder =
-            TwString::FromUtf8(platform::specialFolder(platform::SpecialFolder::pictures));
+        const TwString folder = FromSystemPath(platform::specialFolder(platform::SpecialFolder::pictures));
         TwFile::CreatePath(folder);
         TwString name = TwModule::Get()->name, file;
         name.ReplaceNoCase("Tarnwell ", {});

@@ -14,7 +14,7 @@ public:
     const TwString& GetRootPath() const { return rootPath_; }
     /// As much of it as exists, and opens what it lies in. Paths count from the root unless they begin with
     /// "/". Those elsewhere can only be reached when the tree began with everything.
-    void SelectPath(TwString path, bool notify = false);
+    void SelectPath(const TwString& path, bool notify = false);
     /// From the root. With `partial`, the last folder on the way that exists; else null when one is missing.
     TwTreeItem* FindItemByPath(const TwString& path, bool partial);
     /// Null stands for the root.

@@ -14,7 +14,7 @@ public:
     virtual TwString GetId() const { return {}; }
     /// States as in `TwCheckBox::State`.
     virtual int GetCheck() const { return check_; }
-    virtual void SetCheck(int check) { check_ = uint8_t(check); }
+    virtual void SetCheck(int check) { check_ = check & 3; }
 
     bool enabled = true;
     bool selected = false;   // only counts where many may be

@@ -57,8 +57,22 @@ int TwListBox::Find(const TwString& id) const {
 // --- Geometry ----------------------------------------------------------------------------------------------
 
 void TwListBox::Actualise() {
+    if (measureColumns) MeasureRows();
     Arrange();
     Invalidate();
+}
+
+void TwListBox::MeasureRows() {
+    constexpr int Space = 10; // between columns
+    TwStyledDrawer drawer(*this);
+    std::vector<int> widths{1};
+    for (int i = 0; i < GetCount(); ++i)
+        if (const TwContent content = items_[i]->GetContent())
+            widths.push_back(GetNaturalSize(*content, drawer).x + (HasCheckBox(i) ? GetCheckBoxWidth() : 0) +
+                             Space);
+    std::ranges::sort(widths);
+    widestRow_ = widths.back();
+    usualRow_ = widths[(widths.size() * 9 + 9) / 10 - 1];
 }
 
 void TwListBox::OnResized() {
@@ -83,14 +97,24 @@ void TwListBox::Arrange() {
 }
 
 void TwListBox::SetArea(const TwRect& area) {
-    const int width = area.right - area.left + 1;
+    geometry_.area = area;
+    if (!computeColumnCount || !measureColumns) return SetColumns();
+    columnWidth = widestRow_;
+    SetColumns();
+    if (geometry_.FitsInto(area)) return;
+    const int width = area.right - area.left + 1, count = std::max(width / usualRow_, 1);
+    columnWidth = std::clamp(width / count, 1, widestRow_);
+    SetColumns();
+}
+
+void TwListBox::SetColumns() {
+    const int width = geometry_.area.right - geometry_.area.left + 1;
     if (computeColumnCount)
         columnCount = std::max(width / std::max(columnWidth, 1), 1);
     else
         columnWidth = std::max(width / std::max(columnCount, 1), 1);
-    geometry_.area = area;
     geometry_.columnCount = columnCount;
-    geometry_.columnWidth = columnWidth;
+    geometry_.columnWidth = std::min(columnWidth, std::max(width, 1));
     geometry_.ForgetHeights();
 }
 
@@ -174,7 +198,7 @@ int TwListBox::GetFirstSelected() const {
 }
 
 void TwListBox::SetItemCheck(int index, int check, bool notify) {
-    if (!IsValid(index) || items_[index]->GetCheck() == check) return;
+    if (!IsValid(index) || items_[index]->GetCheck() == (check & 3)) return;
     items_[index]->SetCheck(check);
     InvalidateItem(index);
     if (notify) OnItemCheck.Post(&GetGui().events, {{nullptr, this}, items_[index].get()});

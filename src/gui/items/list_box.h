@@ -67,6 +67,7 @@ public:
     bool itemChecks = false;
     bool itemMovable = false;        // by dragging
     bool computeColumnCount = false; // from the width
+    bool measureColumns = false;     // then as wide as most rows ask, or all while none has to be scrolled
     int itemHeight;                  // before the style scales it; 0: as high as its content
     int columnCount = 1, columnWidth = 10;
     int minVisibleRows = 2;
@@ -104,7 +105,9 @@ protected:
 
 private:
     void Arrange();
+    void MeasureRows();
     void SetArea(const TwRect& area);
+    void SetColumns();
     void UpdateScrollBar();
     void OnScrollBarNotify(const TwOnNotifyParams&) { SetFirstVisible(scrollBar_->GetPosition()); }
     void Post(TwEvent<TwOnNotifyParams>& event) { event.Post(&GetGui().events, {{nullptr, this}}); }
@@ -125,7 +128,8 @@ private:
     Items items_;
     TwListGeometry geometry_;
     TwScrollBar* scrollBar_;
-    int focus_ = 0, anchor_ = 0; // a range that Shift extends begins at the anchor
+    int widestRow_ = 0, usualRow_ = 0; // in a column of their own, where columns are measured
+    int focus_ = 0, anchor_ = 0;       // a range that Shift extends begins at the anchor
     bool isPressed_ = false, hasMoved_ = false;
 };
 

@@ -17,11 +17,12 @@ TwListButtons::TwListButtons(TwControl& list)
     list.MoveLastLayoutTo(int(list.GetLayouts().size()) - 2);
 }
 
-TwButton* TwListButtons::Add(const char* name, TwContent content, std::function<void()> onClick) {
-    auto* const button = new TwButton(&list_, TwString::Literal(name), std::move(content));
+TwButton* TwListButtons::AddTo(TwLayout& row, TwControl& list, const char* name, TwContent content,
+                               std::function<void()> onClick) {
+    auto* const button = new TwButton(&list, TwString::Literal(name), std::move(content));
     button->tabStop = false;
     button->onClick = std::move(onClick);
-    AppendControl(button);
+    row.AppendControl(button);
     return button;
 }
 

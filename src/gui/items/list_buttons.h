@@ -14,7 +14,12 @@ public:
     explicit TwListButtons(TwControl& list);
 
     /// The keyboard stays in the list.
-    TwButton* Add(const char* name, TwContent content, std::function<void()> onClick);
+    TwButton* Add(const char* name, TwContent content, std::function<void()> onClick) {
+        return AddTo(*this, list_, name, std::move(content), std::move(onClick));
+    }
+    /// The same for any layout of the list.
+    static TwButton* AddTo(TwLayout& row, TwControl& list, const char* name, TwContent content,
+                           std::function<void()> onClick);
 
     TwRect Arrange(TwControl& list, TwRect area) override;
     void AddNeeds(TwControl& list, TwLayoutNeeds& needs, Measure measure) override;

@@ -21,7 +21,7 @@ public:
     int id; // -1: whoever opened the menu does not hear of it
     Kind kind = Kind::Free;
     std::unique_ptr<TwMenu> submenu;
-    TwEvent<TwOnNotifyParams> OnClick; // the sender is the menu with the entry
+    TwEvent<TwOnNotifyParams> OnClick; // the sender is the menu, or the menu bar, with the entry
 };
 
 /// A menu that pops up over other windows until something is chosen or the user does anything else.
@@ -72,6 +72,7 @@ public:
     // For whoever shows several menus side by side.
     std::function<void(int direction)> onSideKey; // Left and Right, where no submenu needs them
     std::function<void()> onCancelled;
+    std::function<void(TwMenuItem&)> onChosen; // before anybody else hears of it
 
 private:
     class List;

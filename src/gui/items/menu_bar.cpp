@@ -10,17 +10,22 @@ TwMenuBar::TwMenuBar(TwControl* parent, const TwString& name) : TwControl(parent
 }
 
 TwMenu& TwMenuBar::AddMenu(TwContent content) {
-    items_.push_back({std::move(content), std::make_unique<TwMenu>(*this)});
-    TwMenu& menu = *items_.back().menu;
+    std::unique_ptr<TwMenu>& submenu = AddCommand(std::move(content), -1).submenu;
+    submenu = std::make_unique<TwMenu>(*this);
+    TwMenu& menu = *submenu;
+    menu.onChosen = [this, &menu](TwMenuItem& item) { Choose(&menu, item); };
     menu.onSideKey = [this](int direction) { MoveHotItem(direction); };
     menu.onCancelled = [this] { takesInactiveClicks = menusOpen_ = false; };
     return menu;
 }
 
-void TwMenuBar::AddCommand(TwContent content, int id) { items_.push_back({std::move(content), nullptr, id}); }
+TwMenuItem& TwMenuBar::AddCommand(TwContent content, int id) {
+    entries_.push_back({std::make_unique<TwMenuItem>(std::move(content), id)});
+    return *entries_.back().item;
+}
 
 void TwMenuBar::SetItemEnabled(int index, bool enabled) {
-    items_[index].enabled = enabled;
+    GetItem(index).enabled = enabled;
     Invalidate();
 }
 
@@ -29,9 +34,9 @@ void TwMenuBar::SetItemEnabled(int index, bool enabled) {
 int TwMenuBar::Measure() {
     TwStyledDrawer drawer(*this);
     int height = 0;
-    for (Item& item : items_) {
-        const TwVector2DT<int> size = GetNaturalSize(*item.content, drawer);
-        item.width = size.x;
+    for (Entry& entry : entries_) {
+        const TwVector2DT<int> size = GetNaturalSize(*entry.item->content, drawer);
+        entry.width = size.x;
         height = std::max(height, size.y);
     }
     return height;
@@ -43,9 +48,9 @@ void TwMenuBar::OnResized() {
 }
 
 TwVector2DT<int> TwMenuBar::GetContentMinimalSize() {
-    if (items_.empty()) return {};
+    if (entries_.empty()) return {};
     const int height = Measure();
-    return {GetItemRect(int(items_.size()) - 1).right + 1 - GetClientRect().left, height};
+    return {GetItemRect(int(entries_.size()) - 1).right + 1 - GetClientRect().left, height};
 }
 
 TwRect TwMenuBar::GetItemRect(int index) const {
@@ -55,12 +60,12 @@ TwRect TwMenuBar::GetItemRect(int index) const {
     const TwRect& client = GetClientRect();
     int left = client.left;
     for (int i = 0; i < index; ++i)
-        left += items_[i].width + margins - style.GetMetric(TwStyleMetric::MenuBarOverlapSize);
-    return {left, client.top, left + items_[index].width + margins - 1, client.bottom};
+        left += entries_[i].width + margins - style.GetMetric(TwStyleMetric::MenuBarOverlapSize);
+    return {left, client.top, left + entries_[index].width + margins - 1, client.bottom};
 }
 
 int TwMenuBar::Find(int x) const {
-    for (int i = 0; i < int(items_.size()); ++i) {
+    for (int i = 0; i < int(entries_.size()); ++i) {
         const TwRect rect = GetItemRect(i);
         if (x >= rect.left && x <= rect.right) return i;
     }
@@ -69,7 +74,7 @@ int TwMenuBar::Find(int x) const {
 
 TwStdCursor TwMenuBar::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
     const int index = Find(point.x);
-    if (index >= 0 && items_[index].enabled) return TwStdCursor::Link;
+    if (index >= 0 && GetItem(index).enabled) return TwStdCursor::Link;
     return TwControl::GetCursorAt(point, image);
 }
 
@@ -78,7 +83,7 @@ void TwMenuBar::Paint(TwDrawer& drawer) {
     const TwDrawerClipGuard clip(drawer, GetClientRect());
     drawer.SetDrawState(drawer.GetDrawState() & ~TwDrawHovered); // only the hot entry stands out
     const auto draw = [&](int index) {
-        const Item& item = items_[index];
+        const TwMenuItem& item = GetItem(index);
         TwRect rect = GetItemRect(index);
         style.DrawMenuBarItem(*this, drawer, {rect.left, 0, rect.right, GetSize().y - 1}, index == hot_,
                               item.enabled);
@@ -89,7 +94,7 @@ void TwMenuBar::Paint(TwDrawer& drawer) {
         DrawContent(*item.content, drawer, rect);
         drawer.SetDrawState(state);
     };
-    for (int i = 0; i < int(items_.size()); ++i)
+    for (int i = 0; i < int(entries_.size()); ++i)
         if (i != hot_) draw(i);
     if (IsValid(hot_)) draw(hot_); // over its neighbors
 }
@@ -111,21 +116,23 @@ void TwMenuBar::OpenMenu() {
     takesInactiveClicks = menusOpen_; // else the first click would only close the menu
     TwMenu* const menu = menusOpen_ ? GetMenu(hot_) : nullptr;
     if (!menu || menu->IsOpen()) return;
-    menu->Open(*this, GetItemRect(hot_), [this](int id) { Choose(id); });
+    menu->Open(*this, GetItemRect(hot_));
 }
 
-void TwMenuBar::Choose(int id) {
+void TwMenuBar::Choose(TwMenu* menu, TwMenuItem& item) {
     menusOpen_ = false;
     SetHotItem(-1);
-    OnMenu.Post(&GetGui().events, {{nullptr, this}, id});
+    OnMenu.Post(&GetGui().events, {{nullptr, this}, menu, &item, item.id});
 }
 
 void TwMenuBar::OnMouse(const TwSystemEvent& event) {
     const int index = Find(ToControl(event).x);
     const bool isPress = event.type == TwSystemEvent::LeftDown;
-    if (isPress && IsValid(index) && !items_[index].menu) {
-        if (items_[index].enabled) Choose(items_[index].id);
-        return;
+    if (isPress && IsValid(index) && !GetItem(index).submenu) {
+        TwMenuItem& item = GetItem(index);
+        if (!item.enabled) return;
+        item.OnClick.Post(&GetGui().events, {{nullptr, this}});
+        return Choose(nullptr, item);
     }
     if (isPress) menusOpen_ = !menusOpen_;
     SetHotItem(index);

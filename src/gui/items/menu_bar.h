@@ -2,9 +2,11 @@
 
 #include "gui/items/menu.h"
 
-/// What was chosen in a menu bar.
+/// What was chosen in a menu bar. It is posted: whoever deletes entries meanwhile trusts the id alone.
 struct TwOnMenuParams : TwEventParams {
-    int id = -1;
+    TwMenu* menu = nullptr; // that of the bar; null for an entry that has none
+    TwMenuItem* item = nullptr;
+    int id = -1; // of the item
 };
 
 /// A row of entries, each of which opens a menu below itself or is a command of its own. While a menu is
@@ -15,7 +17,7 @@ public:
 
     /// To be filled by the caller.
     TwMenu& AddMenu(TwContent content);
-    void AddCommand(TwContent content, int id);
+    TwMenuItem& AddCommand(TwContent content, int id);
     void SetItemEnabled(int index, bool enabled);
 
     TwEvent<TwOnMenuParams> OnMenu;
@@ -28,28 +30,26 @@ protected:
     TwStdCursor GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) override;
 
 private:
-    struct Item {
-        TwContent content;
-        std::unique_ptr<TwMenu> menu;
-        int id = -1;
-        bool enabled = true;
+    struct Entry {
+        std::unique_ptr<TwMenuItem> item;
         int width = 0; // of the content
     };
 
-    bool IsValid(int index) const { return index >= 0 && index < int(items_.size()); }
+    bool IsValid(int index) const { return index >= 0 && index < int(entries_.size()); }
+    TwMenuItem& GetItem(int index) const { return *entries_[index].item; }
     TwMenu* GetMenu(int index) const {
-        return IsValid(index) && items_[index].enabled ? items_[index].menu.get() : nullptr;
+        return IsValid(index) && GetItem(index).enabled ? GetItem(index).submenu.get() : nullptr;
     }
     int Measure();
     TwRect GetItemRect(int index) const;
     int Find(int x) const;
     void SetHotItem(int index);
-    void MoveHotItem(int by) { SetHotItem(std::clamp(hot_ + by, 0, std::max(int(items_.size()) - 1, 0))); }
+    void MoveHotItem(int by) { SetHotItem(std::clamp(hot_ + by, 0, std::max(int(entries_.size()) - 1, 0))); }
     void OpenMenu();
-    void Choose(int id);
+    void Choose(TwMenu* menu, TwMenuItem& item);
     void OnMouse(const TwSystemEvent& event);
 
-    std::vector<Item> items_;
+    std::vector<Entry> entries_;
     int hot_ = -1;
     bool menusOpen_ = false; // the menu of the hot entry shows, if it has one
 };

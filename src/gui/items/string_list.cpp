@@ -20,6 +20,7 @@ TwStringListBoxWithTree::TwStringListBoxWithTree(TwControl* parent, const TwStri
       onlyList_(new TwListBox(this, "listsingle")) {
     tree_->SetRoot(std::make_unique<TwTreeControlItem>(rootText));
     tree_->OnSelectionChanged.Connect<&TwStringListBoxWithTree::OnGroupSelected>(this);
+    tree_->OnItemOpenChanged.Connect<&TwStringListBoxWithTree::OnGroupOpened>(this);
     tree_->minimalClientSize = list_->minimalClientSize = {200, 200};
     onlyList_->minimalClientSize = {300, 200};
     for (TwListBox* const list : {list_, onlyList_}) {
@@ -59,10 +60,10 @@ void TwStringListBoxWithTree::OnResized() {
 
 void TwStringListBoxWithTree::FillList() {
     isFilled_ = true;
-    const TwTreeItem* const group = tree_->GetSelectedItem() ? tree_->GetSelectedItem() : tree_->GetRoot();
+    shownGroup_ = tree_->GetSelectedItem() ? tree_->GetSelectedItem() : tree_->GetRoot();
     TwListBox::Items items;
     for (const Entry& entry : entries_)
-        if (entry.group == group) items.push_back(std::make_unique<StringItem>(entry.name, entry.data));
+        if (entry.group == shownGroup_) items.push_back(std::make_unique<StringItem>(entry.name, entry.data));
     GetList().SetItems(std::move(items));
 }
 

@@ -3,7 +3,6 @@
 #include "core/formatter.h"
 #include "gui/controls/splitter.h"
 #include "gui/controls/standard_buttons.h"
-#include "gui/core/styled_drawer.h"
 #include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/message_dialog.h"
 #include "gui/edit/text_dialog.h"
@@ -130,7 +129,7 @@ TwPresetWindow::TwPresetWindow(TwWindow& owner, TwPresetManager& manager, TwPres
                   "<control>Double-click</control> a preset or use the <control>Load</control> button to "
                   "load it. Use the buttons below the list for everything else."));
     presets_->itemHeight = 0;
-    presets_->computeColumnCount = true;
+    presets_->computeColumnCount = presets_->measureColumns = true;
     presets_->minimalClientSize = {150, 300};
     presets_->OnDoubleClick.Connect<&TwPresetWindow::OnPresetDoubleClick>(this);
     presets_->OnEnter.Connect<&TwPresetWindow::OnPresetEnter>(this);
@@ -175,17 +174,10 @@ void TwPresetWindow::ShowSelectedFolder(const TwString& before) {
 }
 
 void TwPresetWindow::ShowPresets() {
-    constexpr int Margin = 10; // between columns
-    TwStyledDrawer drawer(*presets_);
     TwListBox::Items items;
-    int width = 0;
-    for (const TwXMLItem* const preset : browser_.GetRows()) {
-        auto item = std::make_unique<TwListBoxItem>(row_(*preset, *presets_));
-        width = std::max(width, GetNaturalSize(*item->content, drawer).x);
-        items.push_back(std::move(item));
-    }
+    for (const TwXMLItem* const preset : browser_.GetRows())
+        items.push_back(std::make_unique<TwListBoxItem>(row_(*preset, *presets_)));
     const int first = presets_->GetFirstVisible();
-    presets_->columnWidth = width + Margin;
     presets_->SetItems(std::move(items));
     presets_->SetFirstVisible(first);
     presets_->SetSelected(std::max(browser_.GetRow(), 0));

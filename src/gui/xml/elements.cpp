@@ -151,12 +151,14 @@ void LoadList(TwListBox& list, const TwXMLItem& element) {
 
 void LoadListWithItems(TwListBox& list, const TwXMLItem& element) {
     LoadList(list, element);
+    TwListBox::Items rows;
     ForEachItem(element, [&](const TwXMLItem& item) {
         auto row = std::make_unique<TwListBoxItem>(TwString());
         LoadItem(*row, *row->content, item);
         ReadFlag(item, "selected", row->selected);
-        list.AddItem(std::move(row));
+        rows.push_back(std::move(row));
     });
+    list.SetItems(std::move(rows));
     if (element.FindAttribute("selected")) list.SetSelected(GetNumber(element, "selected", 0));
 }
 
@@ -364,12 +366,7 @@ constexpr Element Elements[] = {
          return new TwFileListBox(&parent, name, false, true);
      },
      LoadAs<TwFileListBox, LoadList>},
-    {"fileselector",
-     {},
-     [](TwControl& parent, const TwString& name, const TwXMLItem&) -> TwControl* {
-         return new TwFileSelector(&parent, name, {}, true);
-     },
-     {}},
+    {"fileselector", {}, Make<TwFileSelector>, {}},
     {"grapheditor", {}, Make<TwGraphEditor>, {}},
     {"coloreditor", {}, Make<TwColorEditor>, LoadAs<TwColorEditor, LoadColorEditor>},
     {"colorselectbutton", {}, Make<TwColorSelectButton>, LoadAs<TwColorSelectButton, LoadColorButton>},

@@ -102,6 +102,8 @@ TEST_F(ScrollBars, AreDraggedByTheirThumb) {
     Mouse(TwSystemEvent::LeftUp, at(5000));
     display.time += 1000;
     Mouse(TwSystemEvent::LeftDown, at(30)); // beside the thumb: a page
+    Mouse(TwSystemEvent::MouseMove, at(31));
+    Mouse(TwSystemEvent::LeftUp, at(31));
     EXPECT_EQ(bar.GetPosition(), 70);
 }
 

@@ -2,8 +2,9 @@
 
 #include "core/file.h"
 #include "gui/controls/button.h"
+#include "gui/core/side_layout.h"
 #include "gui/core/tests/dialog_test.h"
-#include "gui/dialogs/file_selector.h"
+#include "gui/dialogs/file_buttons.h"
 #include "gui/edit/edit.h"
 #include "io/save_file.h"
 #include "io/xml.h"
@@ -125,6 +126,66 @@ TEST_F(FileDialogs, ClicksTakeTheNameAndDoubleClicksTheFile) {
     EXPECT_EQ(dialog->GetFilePath(), At("Whisper.vcp"));
 }
 
+TEST_F(FileDialogs, FollowFoldersThatAreClosed) {
+    const Gui::Door door(gui);
+    TwFileDialog dialog(window, {.saves = true, .folder = At("Ballads/Slow")});
+    dialog.Show();
+    auto& tree = Find<TwTreeControl>(dialog, "DirectoryTree");
+    const auto& list = Find<TwFileListBox>(dialog, "FileList");
+    struct : TwEventTarget {
+        void Count(const TwOnNotifyParams&) { ++count; }
+        int count = 0;
+    } notified;
+    Find<TwFileSelector>(dialog, "fileselector").OnNotify.Connect<&decltype(notified)::Count>(&notified);
+    tree.ToggleItemOpen(*tree.GetSelectedItem()->GetParent());
+    gui.events.ProcessEvents();
+    EXPECT_GT(notified.count, 0);
+    EXPECT_EQ(Find<TwEdit>(dialog, "path").GetText(), At("Ballads"));
+    EXPECT_EQ(list.GetDirectory(), At("Ballads"));
+    EXPECT_EQ(dialog.GetFilePath(), "");
+    Write("Ballads/New.vcp"); // by another program
+    tree.ToggleItemOpen(*tree.GetSelectedItem());
+    gui.events.ProcessEvents();
+    EXPECT_EQ(list.GetCount(), 1);
+}
+
+TEST_F(FileDialogs, HaveManyForms) {
+    const Gui::Door door(gui);
+    TwFileQuestion question{.types = {{"Presets", "vcp"}}};
+    question.form = {.root = root,
+                     .hasTree = false,
+                     .hasCaptions = true,
+                     .hasFolderButtons = false,
+                     .hasFileButtons = false};
+    question.addControls = [](TwContainer& area) {
+        area.SetClientControl(new TwEdit(&area, "comment", "Live"));
+    };
+    TwFileDialog dialog(window, question);
+    dialog.Show();
+    EXPECT_FALSE(Find<TwControl>(dialog, "path").IsShowing());
+    EXPECT_FALSE(Find<TwControl>(dialog, "DirectoryTree").IsShowing());
+    EXPECT_FALSE(FindControl<TwButton>(dialog, "rename"));
+    EXPECT_EQ(dialog.GetFilePath(), At("Robot.vcp"));
+
+    TwXMLItem state("ControlState");
+    Find<TwEdit>(dialog, "comment").SetText("At home");
+    static_cast<TwControl&>(dialog).SaveState(state);
+    TwFileDialog again(window, question);
+    static_cast<TwControl&>(again).RestoreState(state);
+    EXPECT_EQ(Find<TwEdit>(again, "comment").GetText(), "At home");
+}
+
+TEST_F(FileDialogs, ButtonsMayStandInOtherLayouts) {
+    TwDirectoryTreeControl& tree = *new TwDirectoryTreeControl(&window, "tree", root);
+    AddFolderButtons(tree, {.isFlat = true, .layout = new TwLayoutTop(&tree)});
+    const Gui::Door door(gui);
+    window.SetClientControl(&tree);
+    window.Arrange();
+    const auto& create = Find<TwButton>(tree, "create");
+    EXPECT_EQ(create.GetControlType(), TwControlType::NoBackground);
+    EXPECT_LT(create.GetRect().bottom, tree.GetClientRect().top);
+}
+
 TEST_F(FileDialogs, TypedPathsLeadToFolders) {
     const Gui::Door door(gui);
     TwFileDialog dialog(window, {.saves = true, .folder = root});
@@ -138,10 +199,20 @@ TEST_F(FileDialogs, TypedPathsLeadToFolders) {
     };
     enter(At("Ballads/Slow"));
     EXPECT_EQ(path.GetText(), At("Ballads/Slow"));
+    enter(At("Ballads/../Choirs"));
+    EXPECT_EQ(path.GetText(), At("Choirs"));
     Click(dialog, "2"); // home becomes the root
     gui.events.ProcessEvents();
     enter(At("Choirs"));
     EXPECT_EQ(path.GetText(), At("Choirs"));
+    Click(dialog, "0"); // everything: no folder, so there is no place for a file
+    gui.events.ProcessEvents();
+    Find<TwEdit>(dialog, "filename").SetText("Robot.vcp");
+    Click(dialog, "ok");
+    gui.events.ProcessEvents();
+    EXPECT_EQ(GetTitle(), "Information");
+    enter(root.Mid(1));
+    EXPECT_EQ(path.GetText(), root);
     enter(At("Missing"));
     EXPECT_EQ(GetTitle(), "Error");
 }
@@ -175,6 +246,11 @@ TEST_F(FileDialogs, FoldersAreManaged) {
     }
     TwControl& tree = Find<TwControl>(*dialog, "DirectoryTree");
     const TwEdit& path = Find<TwEdit>(*dialog, "path");
+    const std::pair<const char*, int> places[] = {
+        {"1", TwFile::UserDocumentsPath}, {"2", TwFile::UserPath}, {"3", TwFile::UserDesktopPath}};
+    for (const auto& [name, place] : places)
+        EXPECT_EQ(FindControl<TwButton>(tree, TwString::Literal(name)) != nullptr,
+                  TwFile::IsDirectory(TwFile::GetSystemPath(place)));
     Click(tree, "create");
     Type("  Duets ");
     Press(TwKeyReturn);
@@ -195,7 +271,27 @@ TEST_F(FileDialogs, FoldersAreManaged) {
     EXPECT_EQ(path.GetText(), At("Robots"));
     EXPECT_FALSE(TwFile::Exists(At("Duets")));
 
+    // Beside one that differs in case, and in a new one.
+    Click(tree, "create");
+    Type("Live / encore");
+    Press(TwKeyReturn);
+    EXPECT_EQ(path.GetText(), At("Robots/Live/encore"));
+    Click(tree, "2"); // home, and back
+    {
+        const Gui::Door door(gui);
+        Find<TwFileSelector>(*dialog, "fileselector").ChangeToFolder(At("Robots/Live"));
+    }
+    Click(tree, "create");
+    Type("Encore");
+    Press(TwKeyReturn);
+    EXPECT_EQ(path.GetText(), At("Robots/Live/Encore"));
+    {
+        const Gui::Door door(gui);
+        Find<TwFileSelector>(*dialog, "fileselector").ChangeToFolder(At("Robots"));
+    }
+
     Write("Robots/One.vcp");
+    Write("Robots/.a");
     Click(tree, "delete");
     Press(TwKeyReturn); // no
     EXPECT_TRUE(TwFile::Exists(At("Robots/One.vcp")));

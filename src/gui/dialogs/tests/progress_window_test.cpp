@@ -9,14 +9,14 @@
 namespace {
 
 TEST(Progress, DeeperLevelsMoveTheOnesAbove) {
-    TwProgress progress(10);
+    TwProgress progress(10, 2);
     progress.Set(3);
     progress.Add(5, 1);
-    EXPECT_EQ(progress.GetState(2).values[0], 3.5);
+    EXPECT_EQ(progress.GetState().values[0], 3.5);
     progress.Add(1);
-    EXPECT_EQ(progress.GetState(2).values[0], 4); // the next step begins below, too
+    EXPECT_EQ(progress.GetState().values[0], 4); // the next step begins below, too
     progress.Set(11);
-    EXPECT_EQ(progress.GetState(1).values[0], 10);
+    EXPECT_EQ(progress.GetState().values[0], 10);
 }
 
 TEST(Progress, TimeFollowsFromWhatIsDone) {
@@ -69,6 +69,23 @@ TEST_F(LongWork, EndsWithItsWindow) {
     Start([](TwProgress&) { throw TwException("Disk full."); });
     PumpUntil([&] { return outcome != "done"; });
     EXPECT_EQ(outcome, "Disk full.");
+}
+
+TEST_F(LongWork, ShowsAsManyLevelsAsItHasNow) {
+    std::atomic<int> wanted = 1;
+    Start([&](TwProgress& progress) {
+        for (;; TwThread::Sleep(1)) progress.SetLevelCount(wanted);
+    });
+    const auto getHeight = [&] { return display.GetWindow(1).picture.GetHeight(); };
+    const int one = getHeight();
+    wanted = 3;
+    PumpUntil([&] { return getHeight() > one; });
+    wanted = 0;
+    PumpUntil([&] { return getHeight() == one; });
+    Press(TwKeyReturn);
+    Press(TwKeyTab);
+    Press(TwKeyReturn);
+    PumpUntil([&] { return !outcome.empty(); });
 }
 
 TEST_F(LongWork, WaitsForTheQuestionWhetherToCancel) {

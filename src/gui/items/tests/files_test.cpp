@@ -62,7 +62,29 @@ TEST_F(Files, PathsLeadThroughTheTree) {
     tree.SelectPath("/usr"); // elsewhere
     EXPECT_EQ(tree.GetSelectedPath(), root);
 
+    // New ones are found, also beside one that only differs in case; folders in a renamed one move with it.
+    Make("music/Late");
+    EXPECT_EQ(find("music/Late", false), At("music/Late"));
+    TwFile::Rename(At("music"), At("Night"));
+    tree.RenameItem(*tree.GetRoot()->FindChild("music"), "Night");
+    EXPECT_EQ(find("Night/Late", false), At("Night/Late"));
+    TwFile::ForEachFile(At("Night"), TwFile::DeleteFileOrDirectory);
+    tree.SetRootPath(root);
+
+    const std::pair<const char*, const char*> ways[] = {{"Alpha/Beta/../Beta/./Gamma", "Alpha/Beta/Gamma"},
+                                                        {"Music/..", ""},
+                                                        {"../../Music", ""},
+                                                        {"Music/Missing/..", "Music"}};
+    for (const auto& [way, folder] : ways) {
+        tree.SelectPath(TwString::Literal(way));
+        EXPECT_EQ(tree.GetSelectedPath(), At(folder)) << way;
+        tree.SelectPath(At(way));
+        EXPECT_EQ(tree.GetSelectedPath(), At(folder)) << way;
+    }
+    tree.SetRootPath(root);
+
     // Closed folders forget.
+    tree.SelectPath("Music/Live");
     TwTreeItem& music = *tree.GetRoot()->GetChildren()[2];
     tree.ToggleItemOpen(music);
     Make("Music/New");

@@ -1,5 +1,6 @@
 #include "gui/items/list_box.h"
 
+#include "gui/core/styled_drawer.h"
 #include "gui/core/tests/test_window.h"
 #include "io/xml.h"
 
@@ -191,6 +192,51 @@ TEST_F(Lists, ChecksMayBelongToOthers) {
     };
     (list->*&Access::RestoreState)(state); // of a window that was closed in another project
     EXPECT_TRUE(isOn);
+}
+
+TEST_F(Lists, ColumnsFitMostNames) {
+    list->computeColumnCount = list->measureColumns = true;
+    Open(4);
+    const int usual = list->columnWidth;
+    list->AddItem(std::make_unique<TwListBoxItem>("A name that is wider than the whole list, by far"));
+    EXPECT_EQ(list->columnCount, 1); // there is room for all of them
+    EXPECT_LE(list->GetItemRect(4).right, list->GetClientRect().right);
+    for (int i = 5; i < 10; ++i) list->AddItem(std::make_unique<TwListBoxItem>("Row 0"));
+    EXPECT_GE(list->columnWidth, usual);
+    EXPECT_GT(list->columnCount, 1);
+    EXPECT_LE(list->GetItemRect(list->columnCount - 1).right, list->GetClientRect().right);
+
+    const int least = list->minimalSize.x;
+    const Gui::Door door(gui);
+    window.SetSize({2000, 106});
+    window.InvalidateMinimalSize();
+    EXPECT_LE(list->minimalSize.x, least) << "or each change of the style would make it wider";
+}
+
+TEST_F(Lists, NamesWithoutRoomEndWithDots) {
+    struct Recorder : TwDrawerToTwBitmap {
+        using TwDrawerToTwBitmap::TwDrawerToTwBitmap;
+        void AlignedTextOut(TwFont*, TwRect, const TwString& text, TwTextFlags, TwColor, TwColorOp) override {
+            drawn = text.ToUtf8();
+        }
+        std::string drawn;
+    };
+    TwBitmap picture({300, 20}, true);
+    Recorder recorder(picture);
+    TwStyledDrawer drawer(recorder, *list);
+    const auto draw = [&](const char* name, int width) {
+        const TwRect row{0, 0, width - 1, 19};
+        const TwListBoxItem item(TwString::FromUtf8(name));
+        DrawItem(*list, drawer, item, {row, {}, {}, row}, false, false);
+        return recorder.drawn;
+    };
+    const int width = GetNaturalSize(*TextContent("Choir in the rain"), drawer).x;
+    EXPECT_EQ(draw("Choir in the rain", width), "Choir in the rain");
+    EXPECT_TRUE(draw("Choir in the rain", width - 1).starts_with("Choir in the"));
+    EXPECT_TRUE(draw("Choir in the rain", width - 1).ends_with("…"));
+    EXPECT_EQ(draw("Choir in the rain", 1), "…");
+    for (int i = 1; i < 100; ++i) // never half a character
+        EXPECT_EQ(draw("😀😀😀😀😀😀😀😀", i).size() % 4, 3u) << i;
 }
 
 } // namespace

@@ -197,7 +197,7 @@ protected:
         TwMenu& file = bar->AddMenu(Text("File"));
         file.AddItem("Load", 1);
         file.AddItem("Save", 2);
-        bar->AddCommand(Text("Undo"), 5);
+        bar->AddCommand(Text("Undo"), 5).OnClick.Connect<&MenuBars::OnUndo>(this);
         bar->AddMenu(Text("Edit")).AddItem("Cut", 3);
         bar->OnMenu.Connect<&MenuBars::OnMenu>(this);
         const Gui::Door door(gui);
@@ -207,7 +207,12 @@ protected:
     static TwContent Text(const char* text) {
         return TwContentData::FromText(TwString::Literal(text), TwTextSingleLine);
     }
-    void OnMenu(const TwOnMenuParams& params) { log += std::to_string(params.id) + " "; }
+    void OnMenu(const TwOnMenuParams& params) {
+        EXPECT_EQ(params.item->id, params.id);
+        EXPECT_EQ(params.menu ? params.menu->GetCount() : 0, params.id == 5 ? 0 : 2);
+        log += std::to_string(params.id) + " ";
+    }
+    void OnUndo(const TwOnNotifyParams&) { log += "undo "; }
     /// The place of the menu that is open then, or nothing.
     std::string Mouse(Event::Type type, int x, int native = 0) {
         display.time += 500;
@@ -250,7 +255,7 @@ TEST_F(MenuBars, MenusFollowMouseAndKeys) {
     EXPECT_EQ(Key(TwKeyDown), file);
     EXPECT_EQ(Key(TwKeyReturn), "2 ");
 
-    EXPECT_EQ(Mouse(Event::LeftDown, 70), "5 ");
+    EXPECT_EQ(Mouse(Event::LeftDown, 70), "undo 5 ");
     bar->SetItemEnabled(1, false);
     EXPECT_EQ(Mouse(Event::LeftDown, 70), "");
     EXPECT_EQ(Mouse(Event::LeftDown, 20), file);

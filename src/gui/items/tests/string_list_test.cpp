@@ -56,6 +56,15 @@ TEST_F(StringLists, GroupsHaveListsOfTheirOwn) {
     EXPECT_THROW(dialog->list->SetCurrentItem(99), TwException);
 }
 
+TEST_F(StringLists, ShowTheGroupInWhichTheirsWasClosed) {
+    Open({{"Filters", "Cutoff"}, {"Filters", "Band 1", "Gain"}}, 11);
+    auto& tree = Find<TwTreeControl>(*dialog, "tree");
+    tree.ToggleItemOpen(*tree.GetSelectedItem()->GetParent());
+    gui.Pump();
+    Click(400, 0);
+    EXPECT_EQ(dialog->list->GetCurrentItem(), 10);
+}
+
 TEST_F(StringLists, WithoutGroupsThereIsOnlyAList) {
     Open({{"Volume"}, {"Panorama"}}, 10);
     Click(20, 1, true);

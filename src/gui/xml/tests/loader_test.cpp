@@ -45,6 +45,7 @@ TEST_F(Loader, BuildsAWindowOfEverything) {
              <knob id="knob"><value type="frequency"/></knob><rotator/>
              <switcher id="choice"><value type="checkboxstate" value="on"/></switcher></bottom>
         <left><listbox id="list" itemchecks="1" selected="1"><item text="a"/><item text="b" check="1"/></listbox>
+             <listbox id="many" multiselect="1"><item text="a" check="6"/><item text="b" selected="1"/></listbox>
              <treecontrol id="tree"><item text="root"><item text="leaf" selected="1"/></item></treecontrol></left>
         <right><scrollbar/><zoomer/><filelistbox/><fileselector/><directorytree/></right>
         <corner/><overlay/><occupyborder x1="2"/><horizontal/>
@@ -68,6 +69,10 @@ TEST_F(Loader, BuildsAWindowOfEverything) {
     auto& list = Get<TwListBox>("list");
     EXPECT_EQ(list.GetFocusIndex(), 1);
     EXPECT_EQ(list.GetItem(1).GetCheck(), 1);
+    auto& many = Get<TwListBox>("many");
+    EXPECT_EQ(many.GetItem(0).GetCheck(), 2);
+    EXPECT_FALSE(many.GetItem(0).selected);
+    EXPECT_TRUE(many.GetItem(1).selected);
     EXPECT_EQ(Get<TwTreeControl>("tree").GetSelectedItem()->GetId(), TwString("leaf"));
     EXPECT_EQ(window.GetClientControl(), &Get("halves"));
     const TwRect place = Get("halves").GetRect();
