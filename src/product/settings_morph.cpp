@@ -25,7 +25,7 @@ TwSettingsMorph::~TwSettingsMorph() {
     try {
         plugin_.LoadPreset(*own_, true);
     } catch (...) {
-        SwallowException("TwTarnwellAudioEffectPlugin::OnPresetMorph");
+        SwallowException("TwSettingsMorph::~TwSettingsMorph");
     }
 }
 
