@@ -108,7 +108,7 @@ private:
 };
 
 [[maybe_unused]] const bool isSet =
-    (CreateFrameEditor = [](TwAudioEffectPluginToAudioPluginAdapter& frame) -> std::unique_ptr<TwHostEditor> {
+    (CreateFrameEditor = [](TwFrame& frame) -> std::unique_ptr<TwHostEditor> {
         return std::make_unique<MonkeyEditor>(dynamic_cast<TwTarnwellAudioEffectPlugin&>(frame));
     }) != nullptr;
 

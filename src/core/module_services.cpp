@@ -17,7 +17,7 @@ void TwModuleServices::DLLLoaded(TwDynamicLibrary& library) {
                 reinterpret_cast<TwLibraryInitializer>(library.handle.find("TwLibraryDLLInitialize")))
             library.module = initialize(&context);
     } catch (...) {
-        SwallowException("TwModule::DLLLoaded");
+        SwallowException("TwModuleServices::DLLLoaded");
     }
 }
 

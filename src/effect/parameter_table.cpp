@@ -129,7 +129,7 @@ const Row rows[Effect::ParameterCount] = {
 
 const char* const modes[] = {"Vocoder",         "Vocoder (dual)", "Morph 1",   "Morph 2",
                              "Ring modulation", "Exciting",       "Inversion", "Inversion (dual)"};
-static_assert(std::size(modes) == size_t(VocoderMode::DualInversion) + 1);
+static_assert(std::size(modes) == size_t(VocoderMode::Count));
 
 /// Columns in the three layouts of the parameter panel. Parameters without a row begin none.
 const struct {

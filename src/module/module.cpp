@@ -30,7 +30,7 @@ void RunStopFunctions() {
         try {
             stop();
         } catch (...) {
-            SwallowException("TwModule::TwModule");
+            SwallowException("RunStopFunctions");
         }
     }
 }

@@ -11,7 +11,7 @@ void TwAGCProcessor::Setup(double sampleRate, int channels, int latency, int lar
     weighting_[0].Design(TwAudioFilters::HighShelf, 4.0, 1501.5, sampleRate, 0.7072);
     weighting_[1].Design(TwAudioFilters::HighPass, 0.0, 38.05, sampleRate, 0.5);
     const double level = std::pow(10.0, 0.00216);
-    for (double* tap : {&weighting_[1].B0, &weighting_[1].B1, &weighting_[1].B2}) *tap *= level;
+    for (double* tap : {&weighting_[1].b0, &weighting_[1].b1, &weighting_[1].b2}) *tap *= level;
 
     for (Side* side : {&input_, &output_}) {
         side->power.SetLength(static_cast<int>(sampleRate * averagingTime));

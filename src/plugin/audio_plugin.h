@@ -74,7 +74,6 @@ public:
     /// Calls `InitProcessing` when it changes.
     void SetUpsamplingFactor(int factor);
     int GetUpsamplingFactor() const { return upsamplingFactor_; }
-    double GetHostSampleRate() const { return hostSampleRate_; }
 
     // Channels a bus: those that are handled at all and those that the effect processes.
     virtual int GetInputChannelCount() const;

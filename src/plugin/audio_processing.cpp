@@ -106,7 +106,7 @@ void TwAudioPlugin::PlayBlock(const float* const* inputs, float* const* outputs,
         if (block == Block::Complete) FinishBlock();
         if (block != Block::Dropped) return;
     } catch (...) {
-        SwallowException("TwAudioPlugin::ProcessAudio");
+        SwallowException("TwAudioPlugin::PlayBlock");
     }
     if (!replacing) return;
     seam_.BeginBlock(false);

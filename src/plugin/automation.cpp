@@ -33,7 +33,7 @@ void TwAutomationAdapter::SendAutomationValue(int sub, double value) {
     try {
         owner->SendAutomation(firstIndex + sub, value);
     } catch (...) {
-        SwallowException("TwAudioPlugin::AutomationAdapter::SendAutomationValue");
+        SwallowException("TwAutomationAdapter::SendAutomationValue");
     }
 }
 

@@ -34,16 +34,16 @@ TwEqualizerAdapter::TwEqualizerAdapter(TwEqualizerProcessor& equalizer)
 
 void TwEqualizerAdapter::SetParameter(int sub, double value, bool silent) {
     {
-        TwLockGuard guard(equalizer_.Lock);
-        BandPoint& band = equalizer_.Bands[sub / KindCount];
+        TwLockGuard guard(equalizer_.lock);
+        BandPoint& band = equalizer_.bands[sub / KindCount];
         switch (sub % KindCount) {
-        case Enable: band.Enabled = value >= 0.5; break;
-        case Frequency: band.Position = Positions.FromNormalized(value); break;
-        case Gain: band.Gain = Gains.FromNormalized(value); break;
-        case Q: band.QNorm = value; break;
-        case Type: band.Type = ToType(value); break;
-        case Harmonics: band.HarmonicsDepth = Depths.FromNormalized(value); break;
-        case Semitones: band.HarmonicsSemitones = Intervals.FromNormalized(value); break;
+        case Enable: band.enabled = value >= 0.5; break;
+        case Frequency: band.position = Positions.FromNormalized(value); break;
+        case Gain: band.gain = Gains.FromNormalized(value); break;
+        case Q: band.qNorm = value; break;
+        case Type: band.type = ToType(value); break;
+        case Harmonics: band.harmonicsDepth = Depths.FromNormalized(value); break;
+        case Semitones: band.harmonicsSemitones = Intervals.FromNormalized(value); break;
         }
     }
     if (silent) return;
@@ -52,16 +52,16 @@ void TwEqualizerAdapter::SetParameter(int sub, double value, bool silent) {
 }
 
 double TwEqualizerAdapter::GetParameter(int sub) {
-    TwLockGuard guard(equalizer_.Lock);
-    const BandPoint& band = equalizer_.Bands[sub / KindCount];
+    TwLockGuard guard(equalizer_.lock);
+    const BandPoint& band = equalizer_.bands[sub / KindCount];
     switch (sub % KindCount) {
-    case Enable: return band.Enabled;
-    case Frequency: return Positions.ToNormalized(band.Position);
-    case Gain: return Gains.ToNormalized(band.Gain);
-    case Q: return band.QNorm;
-    case Type: return std::min(Types.ToNormalized(band.Type), 1.0); // pasted ones may be beyond
-    case Harmonics: return Depths.ToNormalized(band.HarmonicsDepth);
-    default: return Intervals.ToNormalized(band.HarmonicsSemitones);
+    case Enable: return band.enabled;
+    case Frequency: return Positions.ToNormalized(band.position);
+    case Gain: return Gains.ToNormalized(band.gain);
+    case Q: return band.qNorm;
+    case Type: return std::min(Types.ToNormalized(band.type), 1.0); // pasted ones may be beyond
+    case Harmonics: return Depths.ToNormalized(band.harmonicsDepth);
+    default: return Intervals.ToNormalized(band.harmonicsSemitones);
     }
 }
 

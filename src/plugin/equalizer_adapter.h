@@ -6,7 +6,7 @@
 
 class TwEqualizerProcessor;
 
-/// Shows the bands of an equalizer as host parameters, seven for each. The equalizer's `Lock` guards them.
+/// Shows the bands of an equalizer as host parameters, seven for each. The equalizer's `lock` guards them.
 class TwEqualizerAdapter final : public TwAutomationAdapter {
 public:
     explicit TwEqualizerAdapter(TwEqualizerProcessor& equalizer);

@@ -178,7 +178,7 @@ void TwMIDIProcessor::GenerateNote(int offset, int channel, int key, double velo
 
 void TwMIDIResetProcessor::ProcessNote(const TwMIDINote& note) {
     TwMIDIProcessorBase::ProcessNote(note);
-    const Settings& s = settings;
+    const Settings& s = midiReset;
     if (!s.enabled) return;
     const bool accepted = note.on ? s.noteOn && (!s.onlyFirst || note.channelCount <= 1)
                                   : s.noteOff && (!s.onlyLast || note.channelCount == 0);

@@ -113,7 +113,7 @@ public:
         int32_t lowestKey = 0, highestKey = 127;
         int32_t channel = 0; // 1 to 16, 0: any
         double phase = 0.0;  // as stored; may lie outside 0 to 1
-    } settings;
+    } midiReset;
 
 protected:
     ~TwMIDIResetProcessor() = default;

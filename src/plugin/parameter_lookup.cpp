@@ -56,7 +56,7 @@ TwParameterTable::Indices TwParameterTable::MakeIndices(const TwList<Entry>& ent
         try {
             indices.emplace(Fold(GetID(entries[i])), first + i);
         } catch (...) {
-            SwallowException("TwAudioPlugin::GetParameterID");
+            SwallowException("TwParameterTable::MakeIndices");
         }
     }
     return indices;

@@ -143,7 +143,7 @@ void TwParameterTable::RandomizeParameters(double amount) {
             try {
                 adapter->Randomize(amount);
             } catch (...) {
-                SwallowException("TwAudioPlugin::AutomationAdapter::Randomize");
+                SwallowException("TwParameterTable::RandomizeParameters");
             }
         }
     };

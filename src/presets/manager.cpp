@@ -77,7 +77,7 @@ bool TwPresetTarget::LoadOrRestore(TwXMLItem& content) const {
         try {
             restore ? restore(before) : void(load(before));
         } catch (...) {
-            SwallowException("TwPresetManager::Load");
+            SwallowException("TwPresetTarget::LoadOrRestore");
         }
         throw;
     }

@@ -30,7 +30,7 @@ TwSettingsMorph::~TwSettingsMorph() {
         const Access access(plugin_, Access::Reading);
         if (plugin_.GetArrivals().loaded == begun_.loaded) plugin_.ReplaceSlot(slot_, *own_);
     } catch (...) {
-        SwallowException("TwTarnwellAudioEffectPlugin::OnPresetMorph");
+        SwallowException("TwSettingsMorph::~TwSettingsMorph");
     }
 }
 

@@ -12,15 +12,14 @@
 
 using Product = TwTarnwellAudioEffectPlugin;
 
-Product::TwTarnwellAudioEffectPlugin()
-    : TwAudioEffectPluginToAudioPluginAdapter("Ombrel", OmbrelAudioEffectPluginInterface) {
+Product::TwTarnwellAudioEffectPlugin() : TwFrame("Ombrel", OmbrelAudioEffectPluginInterface) {
     defaultEditorMode = TwPreferences::Knobs;
     sortParameters = TwPreferences::GetAutomationCompatibilityMode();
     for (auto& slot : slots_) slot = std::make_unique<TwXMLItem>("Preset");
 }
 
 void Product::Initialize() {
-    TwAudioEffectPluginToAudioPluginAdapter::Initialize();
+    TwFrame::Initialize();
     currentSlot_ = 0;
     previousSlot_ = -1;
     const std::unique_ptr<TwXMLItem> settings = SaveSettings();
@@ -58,9 +57,9 @@ void Product::Store(const TwStoreContext& context) {
     }
     ui.Refresh(TwUILink::Header);
 
-    if (context.saving) return TwAudioEffectPluginToAudioPluginAdapter::Store(context);
+    if (context.saving) return TwFrame::Store(context);
     try {
-        TwAudioEffectPluginToAudioPluginAdapter::Store(context);
+        TwFrame::Store(context);
     } catch (...) {
         SwallowException("TwTarnwellAudioEffectPlugin::Store");
     }
@@ -95,7 +94,7 @@ void Product::SelectSettings(int slot) {
     try {
         LoadPreset(*slots_[slot]);
     } catch (...) {
-        SwallowException("OnChangePreset");
+        SwallowException("TwTarnwellAudioEffectPlugin::SelectSettings");
     }
     arrivals_ = after;
 }

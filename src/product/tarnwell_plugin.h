@@ -7,7 +7,7 @@
 
 /// The product: the vocoder in its frame, with eight sets of settings, "A" to "H", at hand. One of them is
 /// live; the others wait as documents.
-class TwTarnwellAudioEffectPlugin : public TwAudioEffectPluginToAudioPluginAdapter {
+class TwTarnwellAudioEffectPlugin : public TwFrame {
 public:
     static constexpr int SlotCount = 8;
 

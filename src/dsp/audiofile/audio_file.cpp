@@ -10,13 +10,18 @@ namespace {
 
 using Reader = void (*)(TwAudioSample&, TwStream&);
 
+/// By how their extensions begin, in the order in which files with another one are tried.
+constexpr struct {
+    const char* extension;
+    Reader read;
+} formats[] = {{"wav", ReadWAV}, {"aif", ReadAIFF}, {"taf", ReadTAF}, {"flac", ReadFLAC}, {"mp3", ReadMPEG}};
+
 Reader FindReader(const TwString& extension) {
     const TwString name = extension.ToLower();
-    if (name == "mp3") return ReadMPEG;
-    if (name == "flac") return ReadFLAC;
-    if (name == "wav") return ReadWAV;
-    if (name.Mid(0, 3) == "aif") return ReadAIFF;
-    if (name == "taf") return ReadTAF;
+    for (const auto& format : formats) {
+        const TwString beginning = TwString::Literal(format.extension);
+        if (name.Mid(0, beginning.Length()) == beginning) return format.read;
+    }
     return nullptr;
 }
 
@@ -44,9 +49,9 @@ TwAudioSample Read(Reader reader, const TwString& path, const OnProgress& onProg
 }
 
 TwAudioSample ReadUnknown(const TwString& path, const OnProgress& onProgress) {
-    for (const Reader reader : {ReadWAV, ReadAIFF, ReadTAF, ReadFLAC, ReadMPEG}) {
+    for (const auto& format : formats) {
         try {
-            return Read(reader, path, onProgress);
+            return Read(format.read, path, onProgress);
         } catch (const TwException&) {
             // Another format, then.
         }

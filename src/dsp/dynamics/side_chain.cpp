@@ -35,7 +35,7 @@ void TwSideChainFilter::PrepareAnalysisFilters(double sampleRate) {
             branches_[branch][i].Design(TwAudioFilters::AllPass, 0.0, section.frequency, sampleRate,
                                         section.q);
         }
-    settings.equalizer.SampleRate = sampleRate;
+    settings.equalizer.sampleRate = sampleRate;
     settings.equalizer.Update();
 }
 
@@ -62,7 +62,7 @@ void TwSideChainFilter::Process(TwSideChainStates& states, const float* in, floa
         ProcessSections(sections, sectionCount, sectionStates, in, out, count);
         in = out;
     };
-    if (settings.psychoAcousticPrefiltering) filter(prefilter_.Sections, prefilter_.Count, states.prefilter);
+    if (settings.psychoAcousticPrefiltering) filter(prefilter_.sections, prefilter_.count, states.prefilter);
     if (highPassActive_) filter(&highPass_, 1, &states.highPass);
     if (lowPassActive_) filter(&lowPass_, 1, &states.lowPass);
     if (settings.equalizerEnabled) {

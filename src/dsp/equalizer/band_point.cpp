@@ -10,37 +10,37 @@ namespace {
 constexpr double HighestQ = 20.0, QRange = 19.95;
 }
 
-BandPoint::BandPoint() { std::fill(std::begin(HarmonicEnabled), std::end(HarmonicEnabled), 1); }
+BandPoint::BandPoint() { std::fill(std::begin(harmonicEnabled), std::end(harmonicEnabled), 1); }
 
 double BandPoint::QFromNorm(double norm) { return HighestQ - QRange * std::pow(norm, 0.25); }
 double BandPoint::NormFromQ(double q) { return std::pow((q - HighestQ) / QRange, 4.0); }
 
 void BandPoint::Clamp() {
-    Position = std::clamp(Position, MinPosition, MaxPosition);
-    Gain = std::clamp(Gain, -MaxGain, MaxGain);
-    QNorm = std::clamp(QNorm, 0.0, 1.0);
+    position = std::clamp(position, MinPosition, MaxPosition);
+    gain = std::clamp(gain, -MaxGain, MaxGain);
+    qNorm = std::clamp(qNorm, 0.0, 1.0);
 }
 
 void BandPoint::Store(const TwStoreContext& context) {
     constexpr auto KeepMissing = TwStoreContext::KeepMissing, WriteAlways = TwStoreContext::WriteAlways;
-    context.StoreDouble("x", Position, 0.0, KeepMissing);
-    context.StoreDouble("y", Gain, 0.0, KeepMissing);
-    context.StoreFlag("enabled", Enabled, true);
+    context.StoreDouble("x", position, 0.0, KeepMissing);
+    context.StoreDouble("y", gain, 0.0, KeepMissing);
+    context.StoreFlag("enabled", enabled, true);
     double q = Q();
     context.StoreDouble("q", q, 0.0, WriteAlways, 6);
-    if (!context.saving) QNorm = std::min(NormFromQ(q), 1.0);
-    TwString type = GetFilterTypeName(Type);
-    context.StoreText("type", type, {}, KeepMissing);
-    if (!context.saving) Type = ParseFilterTypeName(type);
-    context.StoreInt("Order", Order, 0);
-    context.StoreDouble("Harmonics.Depth", HarmonicsDepth, 0.0);
-    context.StoreInt("Harmonics.MaxCount", HarmonicsMaxCount, MaxHarmonics);
-    context.StoreDouble("Harmonics.Semitones", HarmonicsSemitones, 12.0);
-    context.StoreFlag("Harmonics.Linear", HarmonicsLinear, false);
-    context.StoreFlag("L", FlagL, true);
-    context.StoreFlag("R", FlagR, true);
+    if (!context.saving) qNorm = std::min(NormFromQ(q), 1.0);
+    TwString typeName = GetFilterTypeName(type);
+    context.StoreText("type", typeName, {}, KeepMissing);
+    if (!context.saving) type = ParseFilterTypeName(typeName);
+    context.StoreInt("Order", order, 0);
+    context.StoreDouble("Harmonics.Depth", harmonicsDepth, 0.0);
+    context.StoreInt("Harmonics.MaxCount", harmonicsMaxCount, MaxHarmonics);
+    context.StoreDouble("Harmonics.Semitones", harmonicsSemitones, 12.0);
+    context.StoreFlag("Harmonics.Linear", harmonicsLinear, false);
+    context.StoreFlag("L", flagL, true);
+    context.StoreFlag("R", flagR, true);
     if (context.saving || context.item->GetSubItem("Harmonics"))
-        context.Sub("Harmonics").StoreByteArray16(HarmonicEnabled, "Item", 0, 1);
+        context.Sub("Harmonics").StoreByteArray16(harmonicEnabled, "Item", 0, 1);
 }
 
 void BandPoint::SaveToFile(const TwString& path) {

@@ -14,21 +14,21 @@ struct BandPoint {
     static constexpr TwAudioFilters::FilterType MaxType = TwAudioFilters::Notch;
     static constexpr int MaxHarmonics = 16;
 
-    double Position = 3.0; // log10 of Hz
-    double Gain = 0.0;     // dB
-    bool Enabled = true;
-    double QNorm = NormFromQ(0.7071067811865476); // width, 0 to 1
-    TwAudioFilters::FilterType Type = TwAudioFilters::Peak;
-    int32_t Order = 0; // of filters without a gain: how many sections follow the first
+    double position = 3.0; // log10 of Hz
+    double gain = 0.0;     // dB
+    bool enabled = true;
+    double qNorm = NormFromQ(0.7071067811865476); // width, 0 to 1
+    TwAudioFilters::FilterType type = TwAudioFilters::Peak;
+    int32_t order = 0; // of filters without a gain: how many sections follow the first
 
     // Filters with a gain can come again at higher frequencies.
-    double HarmonicsDepth = 0.0; // what remains of the gain from one to the next, -1 to 1
-    int32_t HarmonicsMaxCount = MaxHarmonics;
-    double HarmonicsSemitones = 12.0; // from one to the next
-    uint8_t HarmonicEnabled[MaxHarmonics];
-    bool HarmonicsLinear = false; // multiples of the frequency instead of equal intervals
+    double harmonicsDepth = 0.0; // what remains of the gain from one to the next, -1 to 1
+    int32_t harmonicsMaxCount = MaxHarmonics;
+    double harmonicsSemitones = 12.0; // from one to the next
+    uint8_t harmonicEnabled[MaxHarmonics];
+    bool harmonicsLinear = false; // multiples of the frequency instead of equal intervals
 
-    bool FlagL = true, FlagR = true; // kept for documents that have them
+    bool flagL = true, flagR = true; // kept for documents that have them
 
     BandPoint();
 
@@ -36,7 +36,7 @@ struct BandPoint {
     static double QFromNorm(double norm);
     /// A Q above 20 counts as 40 - Q.
     static double NormFromQ(double q);
-    double Q() const { return QFromNorm(QNorm); }
+    double Q() const { return QFromNorm(qNorm); }
 
     /// Brings position, gain and width into their ranges.
     void Clamp();

@@ -9,46 +9,46 @@ using namespace TwAudioFilters;
 
 void TwEqualizerSettings::ResetBands() {
     for (int i = 0; i < BandCount; ++i) {
-        Bands[i] = {};
-        Bands[i].Enabled = i == 3;
-        Bands[i].Position = BandPoint::MinPosition +
+        bands[i] = {};
+        bands[i].enabled = i == 3;
+        bands[i].position = BandPoint::MinPosition +
                             (BandPoint::MaxPosition - BandPoint::MinPosition) * (i + 1) / (BandCount + 1);
     }
-    Bands[0].Type = LowShelf;
-    Bands[BandCount - 1].Type = HighShelf;
+    bands[0].type = LowShelf;
+    bands[BandCount - 1].type = HighShelf;
 }
 
 void TwEqualizerSettings::StoreBands(const TwStoreContext& context) {
     if (context.saving) {
         context.item->DeleteAllSubItems();
-        for (BandPoint& band : Bands) band.Store({true, context.item->AddSubItem("point")});
+        for (BandPoint& band : bands) band.Store({true, context.item->AddSubItem("point")});
         return;
     }
     TwXMLItemIterator point(context.item, "point");
-    for (BandPoint& band : Bands) {
+    for (BandPoint& band : bands) {
         if (point.Next()) band.Store({false, point.GetItem()});
         band.Clamp();
-        band.Type = std::min(band.Type, BandPoint::MaxType);
+        band.type = std::min(band.type, BandPoint::MaxType);
     }
 }
 
 void TwEqualizerSettings::Store(const TwStoreContext& context) {
     if (!context.saving) {
         ResetBands();
-        for (BandPoint& band : Bands) band.Enabled = false;
+        for (BandPoint& band : bands) band.enabled = false;
     }
     StoreBands(context.Sub("Graph"));
-    Areas.Store(context.Sub("Areas"));
-    context.StoreFlag("AutoListenEnabled", AutoListenEnabled, false);
+    areas.Store(context.Sub("Areas"));
+    context.StoreFlag("AutoListenEnabled", autoListenEnabled, false);
 
     constexpr auto KeepMissing = TwStoreContext::KeepMissing;
-    if (HighPassFrequency) {
-        context.StoreDouble("HighPassF", *HighPassFrequency, BandPoint::MinPosition);
-        StoreEnum(context, "HighPassType", HighPassSlope, TwVocabularyOf<HighPassSlopeNames>, 0, KeepMissing);
+    if (highPassFrequency) {
+        context.StoreDouble("HighPassF", *highPassFrequency, BandPoint::MinPosition);
+        StoreEnum(context, "HighPassType", highPassSlope, TwVocabularyOf<HighPassSlopeNames>, 0, KeepMissing);
     }
-    if (LowPassFrequency) {
-        context.StoreDouble("LowPassF", *LowPassFrequency, BandPoint::MaxPosition);
-        StoreEnum(context, "LowPassType", LowPassSlope, TwVocabularyOf<LowPassSlopeNames>, 0, KeepMissing);
+    if (lowPassFrequency) {
+        context.StoreDouble("LowPassF", *lowPassFrequency, BandPoint::MaxPosition);
+        StoreEnum(context, "LowPassType", lowPassSlope, TwVocabularyOf<LowPassSlopeNames>, 0, KeepMissing);
     }
 }
 
@@ -64,43 +64,43 @@ void TwEqualizerProcessor::Store(const TwStoreContext& context) {
 }
 
 void TwEqualizerProcessor::Update() {
-    TwLockGuard guard(Lock);
+    TwLockGuard guard(lock);
     sectionCount_ = 0;
     highPassActive_ = lowPassActive_ = false;
-    if (SampleRate > 0.0) {
-        const bool listening = AutoListenEnabled && ListenBand >= 0;
-        if (!listening && !FreeListenActive) DesignSlopes();
-        if (FreeListenActive) {
-            Append(BandPass, 0.0, ListenFrequency, BandPoint::QFromNorm(std::clamp(ListenWidth, 0.0, 1.0)));
-        } else if (GainScale > 0.0f) {
-            const int first = listening ? std::min(ListenBand, BandCount - 1) : 0;
+    if (sampleRate > 0.0) {
+        const bool listening = autoListenEnabled && listenBand >= 0;
+        if (!listening && !freeListenActive) DesignSlopes();
+        if (freeListenActive) {
+            Append(BandPass, 0.0, listenFrequency, BandPoint::QFromNorm(std::clamp(listenWidth, 0.0, 1.0)));
+        } else if (gainScale > 0.0f) {
+            const int first = listening ? std::min(listenBand, BandCount - 1) : 0;
             const int last = listening ? first : BandCount - 1;
             for (int i = first; i <= last; ++i)
-                if (Bands[i].Enabled) DesignBand(Bands[i], listening);
+                if (bands[i].enabled) DesignBand(bands[i], listening);
         }
     }
-    Updated = true;
+    updated = true;
 }
 
 void TwEqualizerProcessor::DesignSlopes() {
     const auto slope = [](int32_t index) { return std::clamp(index, 0, SlopeCount - 1); };
-    if (HighPassFrequency) {
-        const double frequency = std::pow(10.0, *HighPassFrequency);
+    if (highPassFrequency) {
+        const double frequency = std::pow(10.0, *highPassFrequency);
         highPassActive_ = frequency >= 21.0;
         if (highPassActive_)
-            DesignHighPassCascade(highPassCascade_, frequency, SampleRate, slope(HighPassSlope));
+            DesignHighPassCascade(highPassCascade_, frequency, sampleRate, slope(highPassSlope));
     }
-    if (LowPassFrequency) {
-        const double frequency = std::pow(10.0, *LowPassFrequency);
+    if (lowPassFrequency) {
+        const double frequency = std::pow(10.0, *lowPassFrequency);
         lowPassActive_ = frequency <= 19999.0;
-        if (lowPassActive_) DesignLowPassCascade(lowPassCascade_, frequency, SampleRate, slope(LowPassSlope));
+        if (lowPassActive_) DesignLowPassCascade(lowPassCascade_, frequency, sampleRate, slope(lowPassSlope));
     }
 }
 
 TwEqualizerProcessor::Section& TwEqualizerProcessor::Append(FilterType type, double gain, double frequency,
                                                             double q) {
     Section& section = sections_[sectionCount_++];
-    section.Design(type, gain, frequency, SampleRate, q);
+    section.Design(type, gain, frequency, sampleRate, q);
     return section;
 }
 
@@ -109,40 +109,40 @@ void TwEqualizerProcessor::DesignBand(const BandPoint& original, bool listening)
     BandPoint band = original;
     band.Clamp();
 
-    const bool hasGain = band.Type <= HighShelf;
-    const int last = std::min(hasGain ? band.HarmonicsMaxCount : band.Order, BandPoint::MaxHarmonics);
-    const double depth = std::clamp(band.HarmonicsDepth, -1.0, 1.0);
-    const double fundamental = std::pow(10.0, band.Position);
-    double frequency = fundamental, gain = GainScale * band.Gain, q = band.Q();
+    const bool hasGain = band.type <= HighShelf;
+    const int last = std::min(hasGain ? band.harmonicsMaxCount : band.order, BandPoint::MaxHarmonics);
+    const double depth = std::clamp(band.harmonicsDepth, -1.0, 1.0);
+    const double fundamental = std::pow(10.0, band.position);
+    double frequency = fundamental, gain = gainScale * band.gain, q = band.Q();
 
     if (listening) {
-        if (hasGain || band.Type == Notch || band.Type == AllPass) {
+        if (hasGain || band.type == Notch || band.type == AllPass) {
             // What the band adds to the signal: its response less 1.
             Section& section =
-                Append(band.Type, 20 * std::log10(std::pow(10.0, gain / 20) + 1), frequency, q);
-            section.B0 -= 1;
-            section.B1 += section.C1;
-            section.B2 += section.C2;
+                Append(band.type, 20 * std::log10(std::pow(10.0, gain / 20) + 1), frequency, q);
+            section.b0 -= 1;
+            section.b1 += section.c1;
+            section.b2 += section.c2;
         } else {
-            for (int i = 0; i <= last; ++i) Append(band.Type, 0.0, frequency, q);
+            for (int i = 0; i <= last; ++i) Append(band.type, 0.0, frequency, q);
         }
         return;
     }
 
     for (int i = 0; i <= last; ++i) {
-        if (i == 0 || band.HarmonicEnabled[i - 1]) Append(band.Type, gain, frequency, q);
+        if (i == 0 || band.harmonicEnabled[i - 1]) Append(band.type, gain, frequency, q);
         if (!hasGain) continue;
 
         gain *= depth;
         if (std::fabs(gain) < 0.001) break;
-        const double ratio = std::exp2(band.HarmonicsSemitones / 12);
-        if (band.HarmonicsLinear) {
+        const double ratio = std::exp2(band.harmonicsSemitones / 12);
+        if (band.harmonicsLinear) {
             frequency = fundamental * std::pow(i + 2, ratio - 1);
             q += (20 - q) * 0.1;
         } else {
             frequency *= ratio;
         }
-        if (!(frequency < SampleRate * 0.5)) break;
+        if (!(frequency < sampleRate * 0.5)) break;
     }
 }
 
@@ -151,8 +151,8 @@ void TwEqualizerProcessor::Process(TwEqualizerStates& states, const float* in, f
         ProcessSections(sections, sectionCount, sectionStates, in, out, count);
         in = out;
     };
-    if (Enabled && sectionCount_ > 0) filter(sections_, sectionCount_, states.Bands);
-    if (highPassActive_) filter(highPassCascade_.Sections, highPassCascade_.Count, states.HighPass);
-    if (lowPassActive_) filter(lowPassCascade_.Sections, lowPassCascade_.Count, states.LowPass);
+    if (enabled && sectionCount_ > 0) filter(sections_, sectionCount_, states.bands);
+    if (highPassActive_) filter(highPassCascade_.sections, highPassCascade_.count, states.highPass);
+    if (lowPassActive_) filter(lowPassCascade_.sections, lowPassCascade_.count, states.lowPass);
     if (in != out) std::copy_n(in, count, out);
 }

@@ -18,22 +18,22 @@ struct TwEqualizerSettings {
 
     TwEqualizerSettings() { ResetBands(); }
 
-    BandPoint Bands[BandCount];
+    BandPoint bands[BandCount];
     /// Spreads them over the frequencies. Only the fourth is on then.
     void ResetBands();
 
-    bool AutoListenEnabled = false; // the band that the user holds is heard alone
+    bool autoListenEnabled = false; // the band that the user holds is heard alone
 
     /// Slopes below and above all bands, at log10 of Hz. An owner that offers them gives them a frequency.
-    std::optional<double> HighPassFrequency, LowPassFrequency;
-    int32_t HighPassSlope = 1, LowPassSlope = 1; // see `DesignHighPassCascade`
+    std::optional<double> highPassFrequency, lowPassFrequency;
+    int32_t highPassSlope = 1, lowPassSlope = 1; // see `DesignHighPassCascade`
     static constexpr int SlopeCount = 11;
     static constexpr const char* HighPassSlopeNames[SlopeCount] = {
         "HP 6", "HP 12", "HP 24", "HP 36", "HP 48", "HP 60", "HP 72", "HP 84", "HP 96", "HP 108", "HP 120"};
     static constexpr const char* LowPassSlopeNames[SlopeCount] = {
         "LP 6", "LP 12", "LP 24", "LP 36", "LP 48", "LP 60", "LP 72", "LP 84", "LP 96", "LP 108", "LP 120"};
 
-    TwFrequencyAreas Areas;
+    TwFrequencyAreas areas;
 
     void Store(const TwStoreContext& context);
     /// The bands alone, as subitems.
@@ -43,12 +43,12 @@ struct TwEqualizerSettings {
 /// The running filters of one channel.
 struct TwEqualizerStates {
     static constexpr int MaxSections = TwEqualizerSettings::BandCount * (BandPoint::MaxHarmonics + 1);
-    TwIIRFilter Bands[MaxSections], HighPass[10], LowPass[10];
+    TwIIRFilter bands[MaxSections], highPass[10], lowPass[10];
 };
 
 /// An equalizer of six bands: peaks, shelves, passes and notches, on request with harmonics of their own.
 ///
-/// Change settings under `Lock` and call `Update`; `Process` then filters any number of channels, each with
+/// Change settings under `lock` and call `Update`; `Process` then filters any number of channels, each with
 /// `TwEqualizerStates` that the caller keeps. Assignment copies the settings only.
 class TwEqualizerProcessor : public TwEqualizerSettings {
 public:
@@ -56,21 +56,21 @@ public:
     TwEqualizerProcessor(const TwEqualizerProcessor& source) : TwEqualizerSettings(source) {}
     TwEqualizerProcessor& operator=(const TwEqualizerProcessor& source);
 
-    double SampleRate = 0.0; // nothing is filtered before it is set
-    bool Enabled = true;
-    float GainScale = 1.0f; // of all bands' gains
+    double sampleRate = 0.0; // nothing is filtered before it is set
+    bool enabled = true;
+    float gainScale = 1.0f; // of all bands' gains
 
     // What the mouse lets hear. Not stored.
-    int32_t ListenBand = -1;       // with `AutoListenEnabled`
-    bool FreeListenActive = false; // a range around a frequency instead of the bands
-    double ListenFrequency = 1000.0, ListenWidth = 0.5;
+    int32_t listenBand = -1;       // with `autoListenEnabled`
+    bool freeListenActive = false; // a range around a frequency instead of the bands
+    double listenFrequency = 1000.0, listenWidth = 0.5;
 
     /// Designs the filters. Allocates nothing.
     void Update();
     /// Set by each `Update`, for those who show the response.
-    TwRelaxed<bool> Updated;
+    TwRelaxed<bool> updated;
 
-    /// With `Lock` held. `out` may be `in`.
+    /// With `lock` held. `out` may be `in`.
     void Process(TwEqualizerStates& states, const float* in, float* out, int count) const;
 
     using Section = TwAudioFilters::Filter<double>;
@@ -82,11 +82,11 @@ public:
     void Store(const TwStoreContext& context);
 
     /// Held by whoever filters. Set by the owner.
-    TwSynchronizer* Lock = nullptr;
+    TwSynchronizer* lock = nullptr;
 
 private:
     static std::span<const Section> GetSlope(bool active, const TwFilterCascade<10>& cascade) {
-        return {cascade.Sections, active ? size_t(cascade.Count) : 0};
+        return {cascade.sections, active ? size_t(cascade.count) : 0};
     }
     void DesignSlopes();
     void DesignBand(const BandPoint& band, bool listening);

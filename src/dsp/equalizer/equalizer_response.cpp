@@ -4,8 +4,8 @@
 #include <numbers>
 
 TwEqualizerResponse::TwEqualizerResponse(const TwEqualizerProcessor& equalizer) {
-    const TwLockGuard guard(equalizer.Lock);
-    sampleRate_ = equalizer.SampleRate;
+    const TwLockGuard guard(equalizer.lock);
+    sampleRate_ = equalizer.sampleRate;
     for (const auto sections : {equalizer.GetSections(), equalizer.GetHighPass(), equalizer.GetLowPass()})
         sections_.insert(sections_.end(), sections.begin(), sections.end());
 }

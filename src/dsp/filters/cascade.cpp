@@ -14,14 +14,14 @@ const SectionSpec PsychoAcousticPrefilter[4] = {
 };
 
 void SyncIIRStateWithFilter(TwIIRFilter& state, const Filter<double>& section) {
-    if (state.loaded && state.loadedVersion == section.Version) return;
+    if (state.loaded && state.loadedVersion == section.version) return;
     state.loaded = true;
-    state.loadedVersion = section.Version;
-    state.biquad.b0 = section.B0;
-    state.biquad.b1 = section.B1;
-    state.biquad.b2 = section.B2;
-    state.biquad.a1 = -section.C1;
-    state.biquad.a2 = -section.C2;
+    state.loadedVersion = section.version;
+    state.biquad.b0 = section.b0;
+    state.biquad.b1 = section.b1;
+    state.biquad.b2 = section.b2;
+    state.biquad.a1 = -section.c1;
+    state.biquad.a2 = -section.c2;
 }
 
 namespace {
@@ -68,23 +68,23 @@ void DesignSlope(TwFilterCascade<10>& cascade, FilterType secondOrder, FilterTyp
                  double frequency, double sampleRate, int slopeIndex) {
     constexpr double Pi = 3.141592653589793;
     if (slopeIndex == 0) {
-        cascade.Sections[0].Design(firstOrder, 0.0, frequency, sampleRate, 0.7071067811865476);
-        cascade.Count = 1;
+        cascade.sections[0].Design(firstOrder, 0.0, frequency, sampleRate, 0.7071067811865476);
+        cascade.count = 1;
         return;
     }
-    const int n = cascade.Count = slopeIndex;
+    const int n = cascade.count = slopeIndex;
     const double w0 = TwAudioFilters::AngularFrequency(frequency, sampleRate);
     const double c = std::cos(w0), s = std::sin(w0);
     for (int k = 0; k < n; ++k) {
-        Filter<double>& section = cascade.Sections[k];
+        Filter<double>& section = cascade.sections[k];
         const double q = 1.0 / (2.0 * std::cos((2 * (n - 1 - k) + 1) * Pi / (4 * n)));
-        section.Type = secondOrder;
-        section.Gain = 0.0;
-        section.Frequency = frequency;
-        section.SampleRate = sampleRate;
-        section.Q = std::round(q * 1e10) / 1e10;
-        section.CosW0 = c;
-        section.Alpha = s / (2.0 * section.Q);
+        section.type = secondOrder;
+        section.gain = 0.0;
+        section.frequency = frequency;
+        section.sampleRate = sampleRate;
+        section.q = std::round(q * 1e10) / 1e10;
+        section.cosW0 = c;
+        section.alpha = s / (2.0 * section.q);
         section.ComputeCoefficients(1.0);
     }
 }
@@ -102,12 +102,12 @@ void DesignLowPassCascade(TwFilterCascade<10>& cascade, double frequency, double
 }
 
 void DesignSectionList(TwFilterCascade<4>& cascade, double sampleRate, const SectionSpec specs[]) {
-    for (int i = 0; i < cascade.Count; ++i) {
+    for (int i = 0; i < cascade.count; ++i) {
         const SectionSpec& spec = specs[i];
-        const double frequency = std::pow(10.0, spec.LogFrequency);
+        const double frequency = std::pow(10.0, spec.logFrequency);
         if (frequency <= sampleRate * 0.5)
-            cascade.Sections[i].Design(spec.Type, spec.Gain, frequency, sampleRate, spec.Q);
+            cascade.sections[i].Design(spec.type, spec.gain, frequency, sampleRate, spec.q);
         else
-            cascade.Sections[i].DesignPassThrough();
+            cascade.sections[i].DesignPassThrough();
     }
 }

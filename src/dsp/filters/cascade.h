@@ -24,13 +24,13 @@ void ProcessSections(const TwAudioFilters::Filter<double>* sections, int section
                      const float* in, float* out, int count);
 
 template<int N = 10> struct TwFilterCascade {
-    TwAudioFilters::Filter<double> Sections[N];
-    int32_t Count = N;
+    TwAudioFilters::Filter<double> sections[N];
+    int32_t count = N;
 };
 
 template<int N> void ProcessBiquadCascade(const TwFilterCascade<N>& cascade, TwIIRFilter (&states)[N],
                                           const float* in, float* out, int count) {
-    ProcessSections(cascade.Sections, cascade.Count, states, in, out, count);
+    ProcessSections(cascade.sections, cascade.count, states, in, out, count);
 }
 
 /// Butterworth slopes: 6 dB per octave for slope 0, 12 times the index for 1 to 10.
@@ -39,12 +39,12 @@ void DesignLowPassCascade(TwFilterCascade<10>& cascade, double frequency, double
 
 /// A section of a fixed filter that is designed for whatever the sample rate is.
 struct SectionSpec {
-    double Q;
-    TwAudioFilters::FilterType Type;
-    double LogFrequency; // log10 of Hz
-    double Gain;         // dB
+    double q;
+    TwAudioFilters::FilterType type;
+    double logFrequency; // log10 of Hz
+    double gain;         // dB
 };
-/// The first `Count` sections. Those above half the sample rate let everything through.
+/// The first `count` sections. Those above half the sample rate let everything through.
 void DesignSectionList(TwFilterCascade<4>& cascade, double sampleRate, const SectionSpec specs[]);
 /// How loud the ear finds what a level follower listens to.
 extern const SectionSpec PsychoAcousticPrefilter[4];

@@ -54,81 +54,81 @@ double AngularFrequency(double frequency, double sampleRate) {
 }
 
 template<class T> void Filter<T>::Design(FilterType type, T gain, T frequency, T sampleRate, T q) {
-    Type = type;
-    Frequency = frequency;
-    SampleRate = sampleRate;
-    Q = q;
+    this->type = type;
+    this->frequency = frequency;
+    this->sampleRate = sampleRate;
+    this->q = q;
     const T w0 = AngularFrequency(frequency, sampleRate);
 
     if (type == LowPass6 || type == HighPass6 || type == AllPass6) {
-        ++Version;
+        ++version;
         const T x = std::exp(-w0);
-        B1 = B2 = C2 = 0;
-        C1 = x + Guard;
+        b1 = b2 = c2 = 0;
+        c1 = x + Guard;
         if (type == LowPass6) {
-            B0 = (1 - x) + Guard;
+            b0 = (1 - x) + Guard;
         } else if (type == HighPass6) {
-            B0 = (1 + x) / 2 + Guard;
-            B1 = Guard - (1 + x) / 2;
+            b0 = (1 + x) / 2 + Guard;
+            b1 = Guard - (1 + x) / 2;
         } else {
-            B0 = x + Guard;
-            B1 = -1 + Guard;
+            b0 = x + Guard;
+            b1 = -1 + Guard;
         }
         return;
     }
-    CosW0 = std::cos(w0);
-    Alpha = std::sin(w0) / (2 * q);
-    Gain = gain;
+    cosW0 = std::cos(w0);
+    alpha = std::sin(w0) / (2 * q);
+    this->gain = gain;
     ComputeCoefficients(std::pow(T(10), gain / 40));
 }
 
 template<class T> void Filter<T>::ComputeCoefficients(T A) {
-    ++Version;
-    const T c = CosW0, a = Alpha;
-    T b0, b1, b2, a0 = 1 + a, a1 = -2 * c, a2 = 1 - a;
-    switch (Type) {
+    ++version;
+    const T c = cosW0, a = alpha;
+    T n0, n1, n2, d0 = 1 + a, d1 = -2 * c, d2 = 1 - a; // numerator and denominator
+    switch (type) {
     case Peak:
-        b0 = 1 + a * A, b1 = -2 * c, b2 = 1 - a * A;
-        a0 = 1 + a / A, a2 = 1 - a / A;
+        n0 = 1 + a * A, n1 = -2 * c, n2 = 1 - a * A;
+        d0 = 1 + a / A, d2 = 1 - a / A;
         break;
     case LowShelf:
     case HighShelf: {
         // The two mirror each other: one is the other with the frequency axis turned round.
-        const T s = Type == LowShelf ? 1 : -1;
+        const T s = type == LowShelf ? 1 : -1;
         const T sum = A + 1, difference = s * (A - 1) * c, slope = 2 * std::sqrt(A) * a;
-        b0 = A * (sum - difference + slope);
-        b1 = s * 2 * A * ((A - 1) - s * (A + 1) * c);
-        b2 = A * (sum - difference - slope);
-        a0 = sum + difference + slope;
-        a1 = s * -2 * ((A - 1) + s * (A + 1) * c);
-        a2 = sum + difference - slope;
+        n0 = A * (sum - difference + slope);
+        n1 = s * 2 * A * ((A - 1) - s * (A + 1) * c);
+        n2 = A * (sum - difference - slope);
+        d0 = sum + difference + slope;
+        d1 = s * -2 * ((A - 1) + s * (A + 1) * c);
+        d2 = sum + difference - slope;
         break;
     }
-    case LowPass: b0 = b2 = (1 - c) / 2, b1 = 1 - c; break;
-    case HighPass: b0 = b2 = (1 + c) / 2, b1 = -(1 + c); break;
-    case BandPass: b0 = a, b1 = 0, b2 = -a; break;
-    case Notch: b0 = b2 = 1, b1 = -2 * c; break;
-    case AllPass: b0 = 1 - a, b1 = -2 * c, b2 = 1 + a; break;
+    case LowPass: n0 = n2 = (1 - c) / 2, n1 = 1 - c; break;
+    case HighPass: n0 = n2 = (1 + c) / 2, n1 = -(1 + c); break;
+    case BandPass: n0 = a, n1 = 0, n2 = -a; break;
+    case Notch: n0 = n2 = 1, n1 = -2 * c; break;
+    case AllPass: n0 = 1 - a, n1 = -2 * c, n2 = 1 + a; break;
     default: throw TwException({}, "Invalid filter type.", 2);
     }
-    const T k = 1 / a0;
-    B0 = k * b0 + Guard;
-    B1 = k * b1 + Guard;
-    B2 = k * b2 + Guard;
-    C1 = -(k * a1) + Guard;
-    C2 = -(k * a2) + Guard;
+    const T k = 1 / d0;
+    b0 = k * n0 + Guard;
+    b1 = k * n1 + Guard;
+    b2 = k * n2 + Guard;
+    c1 = -(k * d1) + Guard;
+    c2 = -(k * d2) + Guard;
 }
 
 template<class T> void Filter<T>::DesignPassThrough() {
-    ++Version;
-    B0 = 1;
-    B1 = B2 = C1 = C2 = 0;
+    ++version;
+    b0 = 1;
+    b1 = b2 = c1 = c2 = 0;
 }
 
 template<class T> TwComplex Filter<T>::Response(double w) const {
     const TwComplex z1{std::cos(w), -std::sin(w)}, z2 = z1 * z1;
-    TwComplex response{B0 + B1 * z1.re + B2 * z2.re, B1 * z1.im + B2 * z2.im};
-    return response /= {1 - C1 * z1.re - C2 * z2.re, -(C1 * z1.im + C2 * z2.im)};
+    TwComplex response{b0 + b1 * z1.re + b2 * z2.re, b1 * z1.im + b2 * z2.im};
+    return response /= {1 - c1 * z1.re - c2 * z2.re, -(c1 * z1.im + c2 * z2.im)};
 }
 
 template class Filter<double>;

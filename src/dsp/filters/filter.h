@@ -45,23 +45,23 @@ double AngularFrequency(double frequency, double sampleRate);
 
 /// One first- or second-order section: what it was designed for and the coefficients that came out,
 ///
-///     y[n] = B0 x[n] + B1 x[n-1] + B2 x[n-2] + C1 y[n-1] + C2 y[n-2]
+///     y[n] = b0 x[n] + b1 x[n-1] + b2 x[n-2] + c1 y[n-1] + c2 y[n-2]
 ///
-/// It holds no signal. `TwIIRFilter` does, and follows a redesign when `Version` has moved on.
+/// It holds no signal. `TwIIRFilter` does, and follows a redesign when `version` has moved on.
 template<class T> class Filter {
 public:
-    T CosW0 = 0, Alpha = 0;
-    uint32_t Version = 0;
-    FilterType Type = Peak;
-    T Gain = 0; // dB
-    T Frequency = 0, SampleRate = 0;
-    T Q = 0;
-    T B0 = 0, B2 = 0, C2 = 0, B1 = 0, C1 = 0;
+    T cosW0 = 0, alpha = 0;
+    uint32_t version = 0;
+    FilterType type = Peak;
+    T gain = 0; // dB
+    T frequency = 0, sampleRate = 0;
+    T q = 0;
+    T b0 = 0, b2 = 0, c2 = 0, b1 = 0, c1 = 0;
 
     /// Throws "Invalid filter type." for a type outside the list.
     void Design(FilterType type, T gain, T frequency, T sampleRate, T q);
     /// The second-order step alone, for callers that have filled the fields above: many sections share one
-    /// `CosW0`. `amplitude` is the root of the linear gain.
+    /// `cosW0`. `amplitude` is the root of the linear gain.
     void ComputeCoefficients(T amplitude);
     /// Lets everything through as it is.
     void DesignPassThrough();

@@ -22,7 +22,7 @@ public:
                        Part part = Part::Main);
     ~TwPluginParameters() override;
 
-    /// For `TwFrameEditor::Refresh`: settings were loaded.
+    /// For `TwFrameEditor::refresh`: settings were loaded.
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
 
     /// The user has changed the parameter of that index, here or in "Advanced settings".

@@ -15,15 +15,13 @@
 
 #include <cmath>
 
-using Frame = TwAudioEffectPluginToAudioPluginAdapter;
-
 namespace {
 
 class FrameMeters final : public TwMeterPanel {
 public:
-    FrameMeters(TwControl* parent, Frame& frame)
+    FrameMeters(TwControl* parent, TwFrame& frame)
         : TwMeterPanel(parent, "Meters", &frame.meters.shown), frame_(frame) {
-        Frame::Meters& meters = frame.meters;
+        TwFrame::Meters& meters = frame.meters;
         if (frame.effect.info.hasGainReduction) {
             AddAxis(TwAxis::Decibels(-20, 0, 5, true));
             AddMeter("R", meters.gainReduction, TwPeakMeter::Kind::GainReductionDecibels);
@@ -42,7 +40,7 @@ private:
         TwMeterPanel::OnTimer();
     }
 
-    Frame& frame_;
+    TwFrame& frame_;
     int shownChannels_ = 2;
 };
 
@@ -76,7 +74,7 @@ struct ActivePresetsView::Player {
     TwString name, group, info;
 };
 
-ActivePresetsView::ActivePresetsView(TwWindow& window, Frame& frame,
+ActivePresetsView::ActivePresetsView(TwWindow& window, TwFrame& frame,
                                      const std::shared_ptr<const TwBitmap>& picture)
     : TwContainer(&window, "ActivePresets"), frame_(frame), picture_(picture),
       fullEditor_(new TwContainer(&window, "ActivePresetsEditor")), views_(new TwLayoutSwitch(&window)) {
@@ -153,7 +151,7 @@ void ActivePresetsView::Show() {
 // The multiparameters.
 
 std::vector<ActivePresetsView::Player> ActivePresetsView::GetPlayers() {
-    const Frame::SettingsAccess access(frame_, Frame::SettingsAccess::Reading);
+    const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Reading);
     std::vector<TwMultiParameter*> named;
     for (TwMultiParameter& parameter : frame_.multiParameters)
         if (!parameter.name.IsEmpty() && parameter.name[0] != u'*') named.push_back(&parameter);

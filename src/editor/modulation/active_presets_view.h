@@ -16,17 +16,15 @@ class TwSelector;
 /// Made as the first thing in the window, and only when there are such presets.
 class ActivePresetsView : public TwContainer {
 public:
-    using Frame = TwAudioEffectPluginToAudioPluginAdapter;
-
     /// `picture` stands beside the controls, unless it is null or empty. It may be another one each time that
     /// they are made.
-    ActivePresetsView(TwWindow& window, Frame& frame, const std::shared_ptr<const TwBitmap>& picture);
+    ActivePresetsView(TwWindow& window, TwFrame& frame, const std::shared_ptr<const TwBitmap>& picture);
     ~ActivePresetsView() override;
 
     /// Where the rest of the editor belongs.
     TwContainer* GetFullEditor() const { return fullEditor_; }
 
-    /// For `TwFrameEditor::Refresh`.
+    /// For `TwFrameEditor::refresh`.
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
 
 private:
@@ -43,7 +41,7 @@ private:
     std::vector<Player> GetPlayers();
     TwControl* AddPlayer(TwControl* parent, const Player& player);
 
-    Frame& frame_;
+    TwFrame& frame_;
     const std::shared_ptr<const TwBitmap>& picture_;
     TwStringList names_;
     TwContainer* fullEditor_;

@@ -34,8 +34,7 @@ struct BankPage::Value {
     const int target, bank;
 };
 
-BankPage::BankPage(TargetPanel& targets, TwAudioEffectPluginToAudioPluginAdapter& frame,
-                   TwMultiParameter& parameter,
+BankPage::BankPage(TargetPanel& targets, TwFrame& frame, TwMultiParameter& parameter,
                    std::function<void(TwMultiParameter&, int bank)> randomizeBank)
     : TwContainer(&targets, "Bank"), targets_(targets), frame_(frame), parameter_(parameter),
       randomizeBank_(std::move(randomizeBank)) {

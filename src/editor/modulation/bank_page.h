@@ -13,8 +13,8 @@ class TwScroller;
 /// The values that a multiparameter moves through: a column for each bank, with one value for each target.
 class BankPage : public TwContainer {
 public:
-    BankPage(TargetPanel& targets, TwAudioEffectPluginToAudioPluginAdapter& frame,
-             TwMultiParameter& parameter, std::function<void(TwMultiParameter&, int bank)> randomizeBank);
+    BankPage(TargetPanel& targets, TwFrame& frame, TwMultiParameter& parameter,
+             std::function<void(TwMultiParameter&, int bank)> randomizeBank);
     ~BankPage() override;
 
     /// Reads all again, if the multiparameter is in this mode.
@@ -33,7 +33,7 @@ private:
     void OnCountChanged(const TwOnNotifyParams&);
 
     TargetPanel& targets_;
-    TwAudioEffectPluginToAudioPluginAdapter& frame_;
+    TwFrame& frame_;
     TwMultiParameter& parameter_;
     const std::function<void(TwMultiParameter&, int bank)> randomizeBank_;
     TwControl* interpolate_;

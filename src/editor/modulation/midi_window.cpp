@@ -32,22 +32,22 @@ const TwStringList& GetSourceNames() {
 /// An assignment in its list.
 class MIDIWindow::Row final : public TwItem {
 public:
-    Row(Frame& frame, TwMIDIAssignment& assignment) : frame_(frame), assignment_(assignment) {}
+    Row(TwFrame& frame, TwMIDIAssignment& assignment) : frame_(frame), assignment_(assignment) {}
 
     TwContent GetContent() const override { return TextContent(GetParameterName(frame_, assignment_)); }
     int GetCheck() const override { return assignment_.enabled.Get() != 0; }
     void SetCheck(int check) override { TwParameterLink{assignment_.enabled} = check != 0; }
 
     /// Of one that nobody has chosen yet, that of the first parameter.
-    static TwString GetParameterName(Frame& frame, const TwMIDIAssignment& assignment) {
+    static TwString GetParameterName(TwFrame& frame, const TwMIDIAssignment& assignment) {
         // The host may be loading others on another thread.
-        const Frame::SettingsAccess access(frame, Frame::SettingsAccess::Reading);
+        const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Reading);
         return assignment.parameterName.IsEmpty() ? frame.GetParameterID(assignment.parameter)
                                                   : assignment.parameterName;
     }
 
 private:
-    Frame& frame_;
+    TwFrame& frame_;
     TwMIDIAssignment& assignment_;
 };
 
@@ -57,7 +57,7 @@ TwController& MIDIWindow::GetController() const {
 }
 TwNoteController& MIDIWindow::GetNote() const { return static_cast<TwNoteController&>(notes_.GetSelected()); }
 
-MIDIWindow::MIDIWindow(TwWindow& owner, Frame& frame, int attached)
+MIDIWindow::MIDIWindow(TwWindow& owner, TwFrame& frame, int attached)
     : TwWindow(owner, "MIDISettings", Translate("MIDI settings")), frame_(frame),
       presetBar_(*this, frame.controllerPresets) {
     saveSubControlState = false;
@@ -332,7 +332,7 @@ void MIDIWindow::AddNotes(TwControl* parent) {
 }
 
 void MIDIWindow::AddPresetTrigger(TwControl* parent) {
-    Frame::PresetController& trigger = frame_.presetController;
+    TwFrame::PresetController& trigger = frame_.presetController;
     AddSource(
         AddPanel(parent, "PresetSwitchTrigger", "Preset switch trigger",
                  "<name>Preset switch trigger panel</name> lets you select a MIDI controller, which will "

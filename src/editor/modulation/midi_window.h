@@ -16,13 +16,11 @@ class TwListBox;
 /// What MIDI messages move: 32 parameters by controllers, 32 by notes, and the presets.
 class MIDIWindow : public TwWindow {
 public:
-    using Frame = TwAudioEffectPluginToAudioPluginAdapter;
-
     /// `attached` is a controller that waits to be taught, or -1.
-    MIDIWindow(TwWindow& owner, Frame& frame, int attached = -1);
+    MIDIWindow(TwWindow& owner, TwFrame& frame, int attached = -1);
     ~MIDIWindow() override;
 
-    /// For `TwFrameEditor::Refresh`.
+    /// For `TwFrameEditor::refresh`.
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
 
 protected:
@@ -74,7 +72,7 @@ private:
     TwController& GetController() const;
     TwNoteController& GetNote() const;
 
-    Frame& frame_;
+    TwFrame& frame_;
     TwPresetBar presetBar_;
     Section controllers_, notes_;
     std::deque<Field> fields_; // outlive their controls

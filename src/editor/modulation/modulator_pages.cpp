@@ -55,8 +55,7 @@ private:
     const std::function<void()> show_;
 };
 
-ModulatorPages::ModulatorPages(TwControl* parent, TwAudioEffectPluginToAudioPluginAdapter& frame,
-                               TwLFO& modulator, TwValueControlKind kind)
+ModulatorPages::ModulatorPages(TwControl* parent, TwFrame& frame, TwLFO& modulator, TwValueControlKind kind)
     : TwContainer(parent, "CRight"), frame_(frame), modulator_(modulator),
       kind_(kind), rmsLength_{modulator.parameters[Parameter::FollowerRMSLength]} {
     auto* const column = new TwLayoutVertical(this);
@@ -284,7 +283,7 @@ void ModulatorPages::AddNormalPage() {
     };
     append(sync_ = new HostSyncPanel(page, modulator_.sync));
     sync_->OnNotify.Connect<&ModulatorPages::OnChoice>(this);
-    append(midiReset_ = new TwMIDIResetProcessorEditor(page, modulator_.settings, frame_.lockC, kind_));
+    append(midiReset_ = new TwMIDIResetProcessorEditor(page, modulator_.midiReset, frame_.lockC, kind_));
 }
 
 // Follower.

@@ -17,8 +17,7 @@ class TwTabSet;
 /// How a modulator works: a tab and a page for each of its modes.
 class ModulatorPages : public TwContainer {
 public:
-    ModulatorPages(TwControl* parent, TwAudioEffectPluginToAudioPluginAdapter& frame, TwLFO& modulator,
-                   TwValueControlKind kind);
+    ModulatorPages(TwControl* parent, TwFrame& frame, TwLFO& modulator, TwValueControlKind kind);
     ~ModulatorPages() override;
 
     /// Shows what others have changed.
@@ -77,7 +76,7 @@ private:
     void OnSwitch(const TwOnItemParams<TwCaptionButton*>&) { ShowSwitches(); }
     void ShowSwitches();
 
-    TwAudioEffectPluginToAudioPluginAdapter& frame_;
+    TwFrame& frame_;
     TwLFO& modulator_;
     const TwValueControlKind kind_;
 

@@ -15,7 +15,7 @@ namespace {
 const TwString ClipboardFormat = "TarnwellModulator", RootName = "Modulator";
 }
 
-ModulatorWindow::ModulatorWindow(TwWindow& owner, Frame& frame, int index)
+ModulatorWindow::ModulatorWindow(TwWindow& owner, TwFrame& frame, int index)
     : TwWindow(owner, Format("ModulatorEditor{0}", index + 1),
                Translate("Modulator ") + TwString::FromInt32(index + 1)),
       frame_(frame), index_(index), modulator_(frame.modulators[index]) {

@@ -12,12 +12,10 @@ class TargetPanel;
 /// Everything about one modulator: how it works, and the parameters that it moves.
 class ModulatorWindow : public TwWindow {
 public:
-    using Frame = TwAudioEffectPluginToAudioPluginAdapter;
-
-    ModulatorWindow(TwWindow& owner, Frame& frame, int index);
+    ModulatorWindow(TwWindow& owner, TwFrame& frame, int index);
     ~ModulatorWindow() override;
 
-    /// For `TwFrameEditor::Refresh`.
+    /// For `TwFrameEditor::refresh`.
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
 
 private:
@@ -28,7 +26,7 @@ private:
     void OnPaste(const TwOnItemParams<TwCaptionButton*>&) { tasks_.Start(Paste()); }
     TwTask<> Paste();
 
-    Frame& frame_;
+    TwFrame& frame_;
     const int index_;
     TwLFO& modulator_;
     ModulatorPages* pages_;

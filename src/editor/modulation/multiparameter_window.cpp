@@ -26,7 +26,7 @@ const TwString ClipboardFormat = "TarnwellMultiParameter", RootName = "MultiPara
 
 } // namespace
 
-MultiParameterWindow::MultiParameterWindow(TwWindow& owner, Frame& frame, int index,
+MultiParameterWindow::MultiParameterWindow(TwWindow& owner, TwFrame& frame, int index,
                                            std::function<void(TwMultiParameter&, int bank)> randomizeBank)
     : TwWindow(owner, Format("MultiParameterEditor{0}", index + 1),
                Translate("Multiparameter ") + TwString::FromInt32(index + 1)),
@@ -138,7 +138,7 @@ void MultiParameterWindow::AddGlobal() {
 }
 
 TwString MultiParameterWindow::Read(const TwString& text) {
-    const Frame::SettingsAccess access(frame_, Frame::SettingsAccess::Reading);
+    const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Reading);
     return text;
 }
 
@@ -165,7 +165,7 @@ void MultiParameterWindow::OnMoved(const TwOnNotifyParams&) { banks_->ShowPositi
 
 void MultiParameterWindow::OnNameChanged(const TwOnNotifyParams&) {
     {
-        const Frame::SettingsAccess access(frame_, Frame::SettingsAccess::Reading);
+        const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Reading);
         parameter_.name = name_->GetText();
         parameter_.group = group_->GetText();
     }
@@ -188,7 +188,7 @@ void MultiParameterWindow::EditInfo() {
                               .title = Translate("Specify multiparameter information"),
                               .isMultiLine = true});
     info_->Open([this](const TwString& text) {
-        const Frame::SettingsAccess access(frame_, Frame::SettingsAccess::Reading);
+        const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Reading);
         parameter_.info = text;
     });
 }

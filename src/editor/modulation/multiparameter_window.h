@@ -16,14 +16,12 @@ class TwEditTextDialog;
 /// banks.
 class MultiParameterWindow : public TwWindow {
 public:
-    using Frame = TwAudioEffectPluginToAudioPluginAdapter;
-
     /// `randomizeBank` fills a bank with random values; without it there is no button for that.
-    MultiParameterWindow(TwWindow& owner, Frame& frame, int index,
+    MultiParameterWindow(TwWindow& owner, TwFrame& frame, int index,
                          std::function<void(TwMultiParameter&, int bank)> randomizeBank);
     ~MultiParameterWindow() override;
 
-    /// For `TwFrameEditor::Refresh`.
+    /// For `TwFrameEditor::refresh`.
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
 
 private:
@@ -42,7 +40,7 @@ private:
     void EditInfo();
     void RefreshStrip() { frame_.ui.Refresh(TwUILink::MultiParameterControls); }
 
-    Frame& frame_;
+    TwFrame& frame_;
     TwMultiParameter& parameter_;
     TwEdit *name_, *group_;
     std::vector<TwControlValue*> globals_;

@@ -11,8 +11,6 @@
 #include "plugin/automation.h"
 #include "plugin/ui_link.h"
 
-using Frame = TwAudioEffectPluginToAudioPluginAdapter;
-
 namespace {
 
 TwContent MakeText(const TwString& text, bool bold = false) {
@@ -105,7 +103,7 @@ struct ModulatorStrip::Item final : TwEventTarget {
     std::unique_ptr<TwMenu> menu;
 };
 
-ModulatorStrip::ModulatorStrip(TwControl* parent, Frame& frame, const ModulationWindows& windows)
+ModulatorStrip::ModulatorStrip(TwControl* parent, TwFrame& frame, const ModulationWindows& windows)
     : TwContainer(parent, "LFOs"), frame_(frame), windows_(windows) {
     auto* const row = new TwLayoutTop(this);
     for (int i = 0; i < TwModulatorPresets::Count; ++i) {
@@ -230,7 +228,7 @@ void MultiParameterStrip::Item::OnMenu(const TwOnClickParams& params) {
     };
     const auto chosen = [this](int id) {
         if (id == AttachController) return strip.windows_.attachMIDIController(index);
-        Frame::SettingsAccess access(strip.frame_, Frame::SettingsAccess::Reading);
+        TwFrame::SettingsAccess access(strip.frame_, TwFrame::SettingsAccess::Reading);
         access.ReportParameters();
         TwMultiParameter::Reorder(strip.frame_.multiParameters, index, id - Reorder);
     };
@@ -239,7 +237,7 @@ void MultiParameterStrip::Item::OnMenu(const TwOnClickParams& params) {
         [this] { strip.windows_.closeMultiParameter(index); }, add, chosen);
 }
 
-MultiParameterStrip::MultiParameterStrip(TwControl* parent, Frame& frame, const ModulationWindows& windows)
+MultiParameterStrip::MultiParameterStrip(TwControl* parent, TwFrame& frame, const ModulationWindows& windows)
     : TwContainer(parent, "MultiParameters"), frame_(frame), windows_(windows) {
     auto* const row = new TwLayoutTop(this);
     const TwContent on = IconContent(TwStdIcon::Enable), off = IconContent(TwStdIcon::Enable);
@@ -301,7 +299,7 @@ void MultiParameterStrip::Update() {
         const bool isLearning = item->parameter.IsLearning();
         TwString name;
         { // the host may be loading others on another thread
-            const Frame::SettingsAccess access(frame_, Frame::SettingsAccess::Reading);
+            const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Reading);
             name = item->parameter.name;
         }
         if (name.IsEmpty()) name = Format("Multiparameter {0}", item->index + 1);

@@ -21,11 +21,10 @@ struct ModulationWindows {
 /// A button for each modulator, with a switch and a menu for learning, and one for what concerns them all.
 class ModulatorStrip : public TwContainer {
 public:
-    ModulatorStrip(TwControl* parent, TwAudioEffectPluginToAudioPluginAdapter& frame,
-                   const ModulationWindows& windows);
+    ModulatorStrip(TwControl* parent, TwFrame& frame, const ModulationWindows& windows);
     ~ModulatorStrip() override;
 
-    /// For `TwFrameEditor::Refresh`.
+    /// For `TwFrameEditor::refresh`.
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
 
 private:
@@ -34,7 +33,7 @@ private:
     void Update();
     void ShowMenu(TwControl& at);
 
-    TwAudioEffectPluginToAudioPluginAdapter& frame_;
+    TwFrame& frame_;
     const ModulationWindows windows_;
     std::vector<std::unique_ptr<Item>> items_;
     std::unique_ptr<TwMenu> menu_;
@@ -43,8 +42,7 @@ private:
 /// A button for each multiparameter, with its value or its switch.
 class MultiParameterStrip : public TwContainer {
 public:
-    MultiParameterStrip(TwControl* parent, TwAudioEffectPluginToAudioPluginAdapter& frame,
-                        const ModulationWindows& windows);
+    MultiParameterStrip(TwControl* parent, TwFrame& frame, const ModulationWindows& windows);
     ~MultiParameterStrip() override;
 
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
@@ -54,7 +52,7 @@ private:
 
     void Update();
 
-    TwAudioEffectPluginToAudioPluginAdapter& frame_;
+    TwFrame& frame_;
     const ModulationWindows windows_;
     std::vector<std::unique_ptr<Item>> items_;
 };

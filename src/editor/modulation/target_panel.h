@@ -31,7 +31,6 @@ public:
     const TwDriverEdit::Copy& GetTargets() const { return copy_; }
     /// For controls of one bank's value: they may call it while the targets are other ones already.
     void SetBank(int target, int bank, float value);
-    TwDriverEdit& GetEdit() { return edit_; }
 
     /// Another page for the selected parameter, in place of the range and the shape. It is a child of this
     /// panel.

@@ -30,7 +30,7 @@ const TwString SettingsFormat = "TwAudioPluginSettings"; // on the clipboard
 } // namespace
 
 ProductHeader::GainCompensation& ProductHeader::GainCompensation::operator=(bool on) {
-    using Access = TwAudioEffectPluginToAudioPluginAdapter::SettingsAccess;
+    using Access = TwFrame::SettingsAccess;
     const Access access(plugin, Access::Changing);
     plugin.gainCompensation = isOn = on;
     return *this;
@@ -132,7 +132,7 @@ void ProductHeader::OnRefresh(const TwOnItemParams<uint32_t>& params) {
 void ProductHeader::Update() {
     int channelMode;
     { // the host may be loading others on another thread
-        using Access = TwAudioEffectPluginToAudioPluginAdapter::SettingsAccess;
+        using Access = TwFrame::SettingsAccess;
         const Access access(plugin_, Access::Reading);
         channelMode = plugin_.channelMode;
         gainCompensation_.isOn = plugin_.gainCompensation;
@@ -226,7 +226,7 @@ TwTask<> ProductHeader::SetGainNow() {
 void ProductHeader::Copy() {
     TwXMLItem settings(SettingsFormat);
     {
-        using Access = TwAudioEffectPluginToAudioPluginAdapter::SettingsAccess;
+        using Access = TwFrame::SettingsAccess;
         const Access access(plugin_, Access::Reading);
         plugin_.StoreSettings({true, &settings});
     }

@@ -19,7 +19,7 @@ public:
     ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plugin, OpenMenu openMainMenu);
 
     TwWindow* MakePresetWindow() { return &presetBar_.MakeWindow(); }
-    /// For `TwFrameEditor::Refresh`.
+    /// For `TwFrameEditor::refresh`.
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
 
 private:

@@ -42,7 +42,7 @@ void ProductEditor::CreateContents(TwWindow& window) {
     auto vocoder = std::make_unique<VocoderPanel>(
         *GetParameters(), static_cast<OmbrelAudioEffectPlugin&>(*plugin_.GetEffectHost().QueryInstance()),
         *this);
-    Refresh.Connect<&VocoderPanel::OnRefresh>(vocoder.get());
+    refresh.Connect<&VocoderPanel::OnRefresh>(vocoder.get());
     GetParameters()->AddOwnedObject(std::move(vocoder));
 
     auto menu = std::make_unique<MainMenu>(*this, window, plugin_, *style_,
@@ -51,7 +51,7 @@ void ProductEditor::CreateContents(TwWindow& window) {
         std::make_unique<ProductHeader>(window, plugin_, [&menu = *menu](TwControl& at) { menu.Open(at); });
     window.AddOwnedObject(std::move(menu));
     AddPicture(Translate("Presets"), [&header = *header] { return header.MakePresetWindow(); });
-    Refresh.Connect<&ProductHeader::OnRefresh>(header.get());
+    refresh.Connect<&ProductHeader::OnRefresh>(header.get());
     window.AddOwnedObject(std::move(header));
     SetDocumentationTexts(window);
 }

@@ -36,7 +36,7 @@ std::unique_ptr<TwValue> MakeNumber(const TwLinkedValue<T>& link, T minimum, T m
 TwEqualizerBandWindow::TwEqualizerBandWindow(TwEqualizerEditor& editor, TwEqualizerProcessor& equalizer,
                                              int band)
     : TwWindow(editor.GetWindow(), "EqBandSettings", Format(Translate("Band {0} settings"), band + 1)),
-      editor_(editor), equalizer_(equalizer), index_(band), band_(equalizer.Bands[band]) {
+      editor_(editor), equalizer_(equalizer), index_(band), band_(equalizer.bands[band]) {
     saveSubControlState = false;
     SetCaptionType(TwCaptionType::Normal);
     SetHelpText(
@@ -90,7 +90,7 @@ void TwEqualizerBandWindow::AddTypes() {
         pictures_[i] = LoadBandTypePicture(type, *this);
         TwButton* const button = types_[i] = new TwButton(container, {}, MakeLabel(""));
         button->minimalClientSize.y = 35;
-        button->onClick = [this, type] { Edit([=](BandPoint& band) { band.Type = type; }); };
+        button->onClick = [this, type] { Edit([=](BandPoint& band) { band.type = type; }); };
         button->OnDoubleClick.Connect<&TwEqualizerBandWindow::OnTypeDoubleClick>(this);
         row->AppendControl(button);
     }
@@ -125,16 +125,16 @@ void TwEqualizerBandWindow::AddGeneral(int band) {
     invert->OnClick.Connect<&TwEqualizerBandWindow::OnInvertGain>(this);
     panel->AddCaptionButton(std::move(invert));
 
-    const auto link = [&](auto& variable) { return LinkGuarded(*panel, variable, equalizer_.Lock); };
-    auto frequency = std::make_unique<TwValueFrequencyLog>(link(band_.Position));
+    const auto link = [&](auto& variable) { return LinkGuarded(*panel, variable, equalizer_.lock); };
+    auto frequency = std::make_unique<TwValueFrequencyLog>(link(band_.position));
     frequency->defaultValue = frequency->minimum + (frequency->maximum - frequency->minimum) * (band + 1) /
                                                        (TwEqualizerSettings::BandCount + 1);
     AddValue(panel, "freq", "Frequency",
              "<name>Frequency</name> defines the central frequency of the band, which has a different "
              "meaning depending on the filter type.",
              std::move(frequency));
-    auto q = std::make_unique<TwValueNumber<double>>(link(band_.QNorm), 0, 1);
-    q->defaultValue = BandPoint().QNorm;
+    auto q = std::make_unique<TwValueNumber<double>>(link(band_.qNorm), 0, 1);
+    q->defaultValue = BandPoint().qNorm;
     q->unit = &QText;
     q_ = AddValue(
         panel, "Q", "Q",
@@ -144,7 +144,7 @@ void TwEqualizerBandWindow::AddGeneral(int band) {
         "displays the Q value correctly.",
         std::move(q));
     auto gain =
-        std::make_unique<TwValueNumber<double>>(link(band_.Gain), -BandPoint::MaxGain, BandPoint::MaxGain);
+        std::make_unique<TwValueNumber<double>>(link(band_.gain), -BandPoint::MaxGain, BandPoint::MaxGain);
     gain->defaultValue = 0;
     gain->format = "{+0.2} dB";
     gain_ =
@@ -155,7 +155,7 @@ void TwEqualizerBandWindow::AddGeneral(int band) {
     if (!HasSliders()) new TwLayoutGrid(panel, 2);
     order_ = new TwSwitcher(
         panel, "Order",
-        std::make_unique<TwValueList>(link(band_.Order), OrderNames, int(std::size(OrderNames))));
+        std::make_unique<TwValueList>(link(band_.order), OrderNames, int(std::size(OrderNames))));
     order_->SetHelpText(Translate("<name>Order</name> can potentially duplicate some of the filters creating "
                                   "steeper ones. By default, the order "
                                   "is 12 dB/oct using 2-pole filters. By specifying 24 dB/oct the plugin "
@@ -171,10 +171,10 @@ void TwEqualizerBandWindow::AddHarmonics() {
                                     "frequencies. This is often useful to remove natural noises, which "
                                     "usually bring some harmonics with them etc.");
     panel->minimalClientSize.x = 450;
-    const auto link = [&](auto& variable) { return LinkGuarded(*panel, variable, equalizer_.Lock); };
+    const auto link = [&](auto& variable) { return LinkGuarded(*panel, variable, equalizer_.lock); };
     auto linear = std::make_unique<TwCaptionButton>("Linear", MakeLabel("Linear"));
     linear->switchable = true;
-    linear->state = link(band_.HarmonicsLinear);
+    linear->state = link(band_.harmonicsLinear);
     linear->helpText = Translate(
         "<name>Linear button</name> enables the linear harmonics spacing. When the band frequency is say "
         "100Hz, then in the default logarithmic mode the harmonics are 200Hz, 400Hz, 800Hz etc. This is "
@@ -191,17 +191,17 @@ void TwEqualizerBandWindow::AddHarmonics() {
         "have the same gain as the original band. Lower value makes higher harmonics have lower gain. "
         "Negative depth may even make one have positive and the other negative gain and is particularly "
         "useful for creative effects.",
-        CreateValue({nullptr, nullptr, nullptr, ValueRow::Percents, -1, 1, 0}, link(band_.HarmonicsDepth)));
+        CreateValue({nullptr, nullptr, nullptr, ValueRow::Percents, -1, 1, 0}, link(band_.harmonicsDepth)));
     AddValue(panel, "Semitones", "Semitones",
              "<name>Semitones</name> defines frequency of the harmonics. For example if the band is at 100Hz "
              "and number of semitones is 12 (default), then the first harmonic will be at 200Hz (12 "
              "semitones higher), second at 400Hz etc., thus logarithmically spaced harmonics. When linearly "
              "spaced harmonics are enabled, this merely changes the ratio between them. In this mode, 100Hz "
              "is followed by 200Hz, 300Hz, 400Hz, 500Hz etc.",
-             MakeNumber<double>(link(band_.HarmonicsSemitones), 1, 48, 12));
+             MakeNumber<double>(link(band_.harmonicsSemitones), 1, 48, 12));
     AddValue(panel, "maxcount", "Maximal count",
              "<name>Maximal count</name> defines the maximum number of harmonics created.",
-             MakeNumber<int32_t>(link(band_.HarmonicsMaxCount), 1, BandPoint::MaxHarmonics,
+             MakeNumber<int32_t>(link(band_.harmonicsMaxCount), 1, BandPoint::MaxHarmonics,
                                  BandPoint::MaxHarmonics));
 
     if (!HasSliders()) new TwLayoutGrid(panel, 2);
@@ -210,7 +210,7 @@ void TwEqualizerBandWindow::AddHarmonics() {
     for (int i = 0; i < BandPoint::MaxHarmonics; ++i) {
         auto* const box =
             new TwCheckBox(switches, TwString::FromInt64(i), MakeLabel(""),
-                           LinkGuardedAs<int32_t>(*panel, band_.HarmonicEnabled[i], equalizer_.Lock));
+                           LinkGuardedAs<int32_t>(*panel, band_.harmonicEnabled[i], equalizer_.lock));
         if (i == 0)
             box->SetHelpText(
                 Translate("<name>Harmonics checkboxes</name> are useful to manually turn on/off particular "
@@ -225,18 +225,18 @@ void TwEqualizerBandWindow::Actualise() {
     for (TwControlValue* value : values_) value->Actualise();
     order_->Actualise();
     for (int i = 0; i < TypeCount; ++i) {
-        types_[i]->SetSwitched(i == band_.Type);
-        if (band_.Order == shownOrder_) continue; // their texts are the same
+        types_[i]->SetSwitched(i == band_.type);
+        if (band_.order == shownOrder_) continue; // their texts are the same
         const auto type = TwAudioFilters::FilterType(i);
         auto content = TwContent::Create();
         const auto document = TwSTML::FromMarkup(TwString("<tr><td autosize=1><img number=0><td><b>") +
-                                                 GetFilterTypeDisplayName(type, band_.Order + 1, "<p><i>"));
+                                                 GetFilterTypeDisplayName(type, band_.order + 1, "<p><i>"));
         document->RegisterImage(0, pictures_[i]);
         content->document = document;
         types_[i]->SetContent(content);
     }
-    shownOrder_ = band_.Order;
-    const EqualizerBandType& type = EqualizerBandTypes[band_.Type];
+    shownOrder_ = band_.order;
+    const EqualizerBandType& type = EqualizerBandTypes[band_.type];
     order_->SetEnabled(type.hasOrder);
     gain_->SetEnabled(type.hasGain);
     q_->SetEnabled(type.hasWidth);
@@ -252,7 +252,7 @@ void TwEqualizerBandWindow::OnChanged(const TwOnNotifyParams&) {
 }
 
 void TwEqualizerBandWindow::OnInvertGain(const TwOnItemParams<TwCaptionButton*>&) {
-    Edit([](BandPoint& band) { band.Gain = 0 - band.Gain; }); // 0 keeps its sign
+    Edit([](BandPoint& band) { band.gain = 0 - band.gain; }); // 0 keeps its sign
 }
 
 void TwEqualizerBandWindow::OnDocument(const TwOnItemParams<TwCaptionButton*>& params) {

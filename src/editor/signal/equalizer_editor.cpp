@@ -19,7 +19,7 @@ using Event = TwSystemEvent;
 constexpr TwInterval Frequencies{BandPoint::MinPosition, BandPoint::MaxPosition};
 constexpr TwInterval Gains{-BandPoint::MaxGain, BandPoint::MaxGain};
 
-bool HasWidth(const BandPoint& band) { return EqualizerBandTypes[band.Type].hasWidth; }
+bool HasWidth(const BandPoint& band) { return EqualizerBandTypes[band.type].hasWidth; }
 
 } // namespace
 
@@ -71,13 +71,13 @@ void TwEqualizerEditor::Response::Draw(const TwGraphEditor& editor, TwDrawer& dr
 bool TwEqualizerEditor::Listening::OnMouseEvent(TwGraphEditor&, const Event& event) {
     const TwEqualizerProcessor& equalizer = editor_.equalizer_;
     const TwVector2DT<int> point = editor_.ToControl(event);
-    if (event.type == Event::LeftUp && equalizer.FreeListenActive) {
-        editor_.Edit([](TwEqualizerProcessor& changed) { changed.FreeListenActive = false; });
+    if (event.type == Event::LeftUp && equalizer.freeListenActive) {
+        editor_.Edit([](TwEqualizerProcessor& changed) { changed.freeListenActive = false; });
         return true;
     }
     const bool isStart = event.type == Event::LeftDown && editor_.GetPlot().Contains(point.x, point.y) &&
-                         (equalizer.AutoListenEnabled || event.state & Event::Shift);
-    if (!isStart && !(event.type == Event::MouseMove && equalizer.FreeListenActive)) return false;
+                         (equalizer.autoListenEnabled || event.state & Event::Shift);
+    if (!isStart && !(event.type == Event::MouseMove && equalizer.freeListenActive)) return false;
     const TwPlotTransform transform = editor_.GetTransform();
     const auto share = [](const TwInterval& range, double value) {
         return std::clamp(range.ShareOf(value), 0.0, 1.0);
@@ -85,18 +85,18 @@ bool TwEqualizerEditor::Listening::OnMouseEvent(TwGraphEditor&, const Event& eve
     const double frequency = Frequencies.At(share(Frequencies, transform.x.ToValue(point.x)));
     const double width = share(Gains, transform.y.ToValue(point.y));
     editor_.Edit([=](TwEqualizerProcessor& changed) {
-        changed.FreeListenActive = true;
-        changed.ListenFrequency = std::pow(10.0, frequency);
-        changed.ListenWidth = width;
+        changed.freeListenActive = true;
+        changed.listenFrequency = std::pow(10.0, frequency);
+        changed.listenWidth = width;
     });
     return true;
 }
 
 TwGraph::Info TwEqualizerEditor::Listening::GetInfo(const TwGraphEditor&) const {
     const TwEqualizerProcessor& equalizer = editor_.equalizer_;
-    if (!equalizer.FreeListenActive) return {};
-    return {FormatFrequency(equalizer.ListenFrequency) + "\n" +
-                FormatNoteWithCents(equalizer.ListenFrequency),
+    if (!equalizer.freeListenActive) return {};
+    return {FormatFrequency(equalizer.listenFrequency) + "\n" +
+                FormatNoteWithCents(equalizer.listenFrequency),
             {}};
 }
 
@@ -156,10 +156,10 @@ private:
         });
     }
     void ResetWidth(int band) {
-        EditBand(band, [](BandPoint& changed) { changed.QNorm = BandPoint().QNorm; });
+        EditBand(band, [](BandPoint& changed) { changed.qNorm = BandPoint().qNorm; });
     }
     void Listen(int band) {
-        editor_.Edit([=](TwEqualizerProcessor& equalizer) { equalizer.ListenBand = band; });
+        editor_.Edit([=](TwEqualizerProcessor& equalizer) { equalizer.listenBand = band; });
     }
 
     TwEqualizerEditor& editor_;
@@ -175,13 +175,13 @@ TwEqualizerEditor::Bands::Target TwEqualizerEditor::Bands::Find(TwVector2DT<int>
     const TwPlotTransform transform = editor_.GetTransform();
     Target disabled, width;
     for (int i = 0; i < Count; ++i) {
-        const BandPoint& band = equalizer_.Bands[i];
-        const int x = at.x - transform.x.ToNearest(band.Position), radius = GetRadius(i);
-        if (std::abs(at.y - transform.y.ToNearest(band.Gain)) > radius) continue;
+        const BandPoint& band = equalizer_.bands[i];
+        const int x = at.x - transform.x.ToNearest(band.position), radius = GetRadius(i);
+        if (std::abs(at.y - transform.y.ToNearest(band.gain)) > radius) continue;
         if (std::abs(x) <= radius) {
-            if (band.Enabled) return {Part::Point, i};
+            if (band.enabled) return {Part::Point, i};
             disabled = {Part::Point, i};
-        } else if (band.Enabled && HasWidth(band) && std::abs(x) <= radius + Scale(50) && width.band < 0) {
+        } else if (band.enabled && HasWidth(band) && std::abs(x) <= radius + Scale(50) && width.band < 0) {
             width = {Part::Width, i, x < 0};
         }
     }
@@ -192,12 +192,12 @@ void TwEqualizerEditor::Bands::Draw(const TwGraphEditor& editor, TwDrawer& drawe
     const TwPlotTransform transform = editor.GetTransform();
     const TwDrawerClipGuard clip(drawer, editor.GetPlot());
     for (int i = Count; i-- > 0;) {
-        const BandPoint& band = equalizer_.Bands[i];
-        const int x = transform.x.ToNearest(band.Position), y = transform.y.ToNearest(band.Gain);
-        const int radius = GetRadius(i), opacity = band.Enabled ? 255 : 51;
-        if (band.Enabled && HasWidth(band)) {
+        const BandPoint& band = equalizer_.bands[i];
+        const int x = transform.x.ToNearest(band.position), y = transform.y.ToNearest(band.gain);
+        const int radius = GetRadius(i), opacity = band.enabled ? 255 : 51;
+        if (band.enabled && HasWidth(band)) {
             const TwColor color = GetColor(drawer);
-            const int end = int(band.QNorm * Scale(40)) + radius + Scale(10);
+            const int end = int(band.qNorm * Scale(40)) + radius + Scale(10);
             const int thick = std::max(Scale(1), 1), high = std::max(Scale(3), 3);
             for (const int side : {-1, 1}) {
                 const int from = x + side * radius, to = x + side * end;
@@ -247,9 +247,9 @@ bool TwEqualizerEditor::Bands::OnMouseEvent(TwGraphEditor&, const Event& event) 
         return false;
     case Event::Wheel: {
         const Target target = Find(at);
-        if (target.part != Part::Point || !HasWidth(equalizer_.Bands[target.band])) return false;
-        const double step = GetWheelSteps(event) * (event.state & Event::Ctrl ? 0.0005 : 0.025);
-        EditBand(target.band, [=](BandPoint& band) { band.QNorm += step; });
+        if (target.part != Part::Point || !HasWidth(equalizer_.bands[target.band])) return false;
+        const double step = event.GetWheelSteps() * (event.state & Event::Ctrl ? 0.0005 : 0.025);
+        EditBand(target.band, [=](BandPoint& band) { band.qNorm += step; });
         return true;
     }
     default: return false;
@@ -262,7 +262,7 @@ bool TwEqualizerEditor::Bands::OnMove(const Event& event, TwVector2DT<int> at) {
     if (dragged_.part == Part::Width) {
         if (step.x == 0) return true;
         EditBand(dragged_.band, [&](BandPoint& band) {
-            band.QNorm += (dragged_.isLeft ? -step.x : step.x) * (isFine ? 0.0005 : 0.005);
+            band.qNorm += (dragged_.isLeft ? -step.x : step.x) * (isFine ? 0.0005 : 0.005);
         });
         // The pointer stays where it is, so that no edge of the screen ends the drag.
         if (!editor_.SetMousePosition(last_)) last_ = {event.x, event.y};
@@ -272,10 +272,10 @@ bool TwEqualizerEditor::Bands::OnMove(const Event& event, TwVector2DT<int> at) {
     const TwPlotTransform transform = editor_.GetTransform();
     EditBand(dragged_.band, [&](BandPoint& band) {
         const double position =
-            isFine ? band.Position + step.x * 0.0005 * Frequencies.Length() : transform.x.ToValue(at.x);
-        const double gain = isFine ? band.Gain - step.y * 0.0005 * Gains.Length() : transform.y.ToValue(at.y);
-        if (!(event.state & Event::Shift)) band.Position = position;
-        if (!(event.state & Event::Alt)) band.Gain = gain;
+            isFine ? band.position + step.x * 0.0005 * Frequencies.Length() : transform.x.ToValue(at.x);
+        const double gain = isFine ? band.gain - step.y * 0.0005 * Gains.Length() : transform.y.ToValue(at.y);
+        if (!(event.state & Event::Shift)) band.position = position;
+        if (!(event.state & Event::Alt)) band.gain = gain;
     });
     return true;
 }
@@ -288,20 +288,20 @@ bool TwEqualizerEditor::Bands::OnDoubleClick(TwVector2DT<int> at) {
         return true;
     }
     if (target.part == Part::Point) {
-        EditBand(target.band, [](BandPoint& band) { band.Enabled = !band.Enabled; });
+        EditBand(target.band, [](BandPoint& band) { band.enabled = !band.enabled; });
         return true;
     }
     const TwPlotTransform transform = editor_.GetTransform();
     BandPoint fresh;
-    fresh.Position = transform.x.ToValue(at.x);
-    fresh.Gain = transform.y.ToValue(at.y);
+    fresh.position = transform.x.ToValue(at.x);
+    fresh.gain = transform.y.ToValue(at.y);
     int nearest = -1;
     double least = HUGE_VAL;
     for (int i = 0; i < Count; ++i) {
-        const BandPoint& band = equalizer_.Bands[i];
+        const BandPoint& band = equalizer_.bands[i];
         const double distance =
-            std::pow(band.Position - fresh.Position, 2) + std::pow(band.Gain - fresh.Gain, 2);
-        if (!band.Enabled && distance < least) nearest = i, least = distance;
+            std::pow(band.position - fresh.position, 2) + std::pow(band.gain - fresh.gain, 2);
+        if (!band.enabled && distance < least) nearest = i, least = distance;
     }
     if (nearest < 0) return true;
     EditBand(nearest, [&](BandPoint& band) { band = fresh; });
@@ -322,9 +322,9 @@ std::optional<TwStdCursor> TwEqualizerEditor::Bands::GetCursor(const TwGraphEdit
 
 TwGraph::Info TwEqualizerEditor::Bands::GetInfo(const TwGraphEditor& editor) const {
     if (dragged_.part == Part::None) return {};
-    const BandPoint& band = equalizer_.Bands[dragged_.band];
-    if (dragged_.part == Part::Point) return {editor.FormatPoint(band.Position, band.Gain), {}};
-    return {TwString("Q\n") + TwValueQ().Format(band.QNorm), {}};
+    const BandPoint& band = equalizer_.bands[dragged_.band];
+    if (dragged_.part == Part::Point) return {editor.FormatPoint(band.position, band.gain), {}};
+    return {TwString("Q\n") + TwValueQ().Format(band.qNorm), {}};
 }
 
 // --- The editor --------------------------------------------------------------------------------------------
@@ -360,11 +360,11 @@ void TwEqualizerEditor::Apply() {
 
 /// What the mouse lets hear must not outlast the window, and its last move must not be lost.
 void TwEqualizerEditor::StopListening() {
-    if (equalizer_.ListenBand < 0 && !equalizer_.FreeListenActive && !editedBands_) return;
+    if (equalizer_.listenBand < 0 && !equalizer_.freeListenActive && !editedBands_) return;
     {
-        const TwLockGuard guard(equalizer_.Lock);
-        equalizer_.ListenBand = -1;
-        equalizer_.FreeListenActive = false;
+        const TwLockGuard guard(equalizer_.lock);
+        equalizer_.listenBand = -1;
+        equalizer_.freeListenActive = false;
     }
     equalizer_.Update();
 }
@@ -398,17 +398,17 @@ void TwEqualizerEditor::BindControl(int band, TwControl& control, BandUse use) {
 }
 
 void TwEqualizerEditor::Show(BoundControl& bound) {
-    const BandPoint& band = equalizer_.Bands[bound.band];
-    const EqualizerBandType& type = EqualizerBandTypes[band.Type];
+    const BandPoint& band = equalizer_.bands[bound.band];
+    const EqualizerBandType& type = EqualizerBandTypes[band.type];
     switch (bound.use) {
-    case BandUse::Any: bound.control.SetEnabled(band.Enabled); break;
-    case BandUse::Gain: bound.control.SetEnabled(band.Enabled && type.hasGain); break;
-    case BandUse::Width: bound.control.SetEnabled(band.Enabled && type.hasWidth); break;
+    case BandUse::Any: bound.control.SetEnabled(band.enabled); break;
+    case BandUse::Gain: bound.control.SetEnabled(band.enabled && type.hasGain); break;
+    case BandUse::Width: bound.control.SetEnabled(band.enabled && type.hasWidth); break;
     case BandUse::Switch: break;
     case BandUse::Picture:
-        if (std::exchange(bound.shownType, band.Type) == band.Type) return;
+        if (std::exchange(bound.shownType, band.type) == band.type) return;
         dynamic_cast<TwControlContent&>(bound.control)
-            .SetContent(PictureContent(LoadBandTypePicture(band.Type, bound.control)));
+            .SetContent(PictureContent(LoadBandTypePicture(band.type, bound.control)));
         return;
     }
     if (auto* const value = dynamic_cast<TwControlValue*>(&bound.control)) value->Actualise();

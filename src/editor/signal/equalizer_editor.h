@@ -23,7 +23,7 @@ public:
     /// Changes the equalizer. It is designed when all input that waited is through.
     template<class Change> void Edit(const Change& change) {
         {
-            const TwLockGuard guard(equalizer_.Lock);
+            const TwLockGuard guard(equalizer_.lock);
             change(equalizer_);
         }
         CallAfterInput();
@@ -31,7 +31,7 @@ public:
     }
     template<class Change> void EditBand(int band, const Change& change) {
         editedBands_ |= 1u << band;
-        Edit([&](TwEqualizerProcessor& equalizer) { change(equalizer.Bands[band]); });
+        Edit([&](TwEqualizerProcessor& equalizer) { change(equalizer.bands[band]); });
     }
     /// Before `OnNotify`, for each band that the user has changed, here or in what belongs to it.
     std::function<void(int band)> onBandChanged;
@@ -102,7 +102,7 @@ private:
     const std::unique_ptr<Bands> bands_;
     Listening listening_{*this};
     Response response_{equalizer_}, otherResponse_{equalizer_};
-    TwAreasGraph areas_{equalizer_.Areas};
+    TwAreasGraph areas_{equalizer_.areas};
     uint32_t editedBands_ = 0; // a bit for each that nobody has been told of
     std::vector<std::unique_ptr<BoundControl>> boundControls_;
     std::unique_ptr<TwEqualizerBandWindow> bandWindow_;

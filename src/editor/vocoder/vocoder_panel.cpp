@@ -34,7 +34,7 @@ void VocoderPanel::AddButtons(TwFrameEditor& editor) {
         button->SetHelpText(Translate(TwString::Literal(help)));
         const auto build = [this, &editor, &window] {
             auto made = std::make_unique<Window>(panel_.GetWindow(), effect_);
-            editor.Refresh.Connect<&Window::OnRefresh>(made.get());
+            editor.refresh.Connect<&Window::OnRefresh>(made.get());
             window = std::move(made);
             return window.get();
         };

@@ -15,7 +15,7 @@ class VocoderPanel : public TwEventTarget {
 public:
     VocoderPanel(TwPluginParameters& panel, OmbrelAudioEffectPlugin& effect, TwFrameEditor& editor);
 
-    /// For `TwFrameEditor::Refresh`.
+    /// For `TwFrameEditor::refresh`.
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
 
 private:

@@ -23,8 +23,6 @@ int64_t TwPlugin::Command(int64_t command, TwCallArgs* args) {
         if (index < 0 || index >= info.parameterCount || info.parameters[index].replans) Update();
         return 0;
     }
-    case TwPluginCommand::CreateEditor: CreateEditor(args->Get<void>(0)); return 0;
-    case TwPluginCommand::DestroyEditor: DestroyEditor(args->Get<void>(0)); return 0;
     case TwPluginCommand::SaveSettings: return SaveSettings(*args->Get<TwXMLItem>(0));
     case TwPluginCommand::LoadSettings: return LoadSettings(*args->Get<TwXMLItem>(0));
     case TwPluginCommand::Reserved13: return 0;
@@ -40,8 +38,6 @@ TwPlugin* TwPlugin::SetHost(void* context, HostCallback callback) {
 }
 
 void TwPlugin::ParameterChanged(int) {}
-void TwPlugin::CreateEditor(void*) {}
-void TwPlugin::DestroyEditor(void*) {}
 void TwPlugin::Store(const TwStoreContext&) {}
 
 /// Texts are no numbers that may change at any time.

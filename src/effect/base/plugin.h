@@ -31,8 +31,6 @@ struct TwPluginCommand {
         GetInfo = 2,
         Initialize = 3,
         ParameterChanged = 4,
-        CreateEditor = 5,
-        DestroyEditor = 6,
         GetInstance = 7,
         SaveSettings = 11,
         LoadSettings = 12,
@@ -144,8 +142,6 @@ public:
     virtual void ParameterChanged(int index);
     /// Plans the processing anew from the parameters.
     virtual void Update() {}
-    virtual void CreateEditor(void* container);
-    virtual void DestroyEditor(void* container);
 
     virtual bool SaveSettings(TwXMLItem& item);
     /// When `Store` throws, what could be read is in use nevertheless.

@@ -40,18 +40,6 @@ void TwAudioEffectPluginHost::ProcessUpdate() {
     CallInterface(TwPluginCommand::ProcessUpdate, &none);
 }
 
-void TwAudioEffectPluginHost::CreateEditor(void* container) {
-    TwCallArgs args;
-    args.Set(0, container);
-    CallInterface(TwPluginCommand::CreateEditor, &args);
-}
-
-void TwAudioEffectPluginHost::DestroyEditor(void* container) {
-    TwCallArgs args;
-    args.Set(0, container);
-    CallInterface(TwPluginCommand::DestroyEditor, &args);
-}
-
 int64_t TwAudioEffectPluginHost::OnPluginCallback(int64_t code, TwCallArgs* args) {
     switch (code) {
     case TwPluginReport::SettingsChanged:

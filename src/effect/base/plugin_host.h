@@ -31,9 +31,6 @@ public:
     TwAudioEffectPlugin* QueryInstance();
     int GetTailSize();
     void ProcessUpdate();
-    /// The editor's part that belongs to the effect.
-    void CreateEditor(void* container);
-    void DestroyEditor(void* container);
 
     /// What the effect reports, on any thread. Set them while no block is processed.
     std::function<void()> onSettingsChanged;           // several parameters were loaded

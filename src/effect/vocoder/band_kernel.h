@@ -251,6 +251,7 @@ constexpr decltype(&Synthesize<Mode::Vocoder>) synthesizers[] = {
     Synthesize<Mode::Morph2>,    Synthesize<Mode::RingModulation>, Synthesize<Mode::Exciting>,
     Synthesize<Mode::Inversion>, Synthesize<Mode::DualInversion>,
 };
+static_assert(sizeof synthesizers / sizeof *synthesizers == int(Mode::Count));
 
 void ProcessBands(const VocoderBandPlan& plan, const VocoderSources& sources, const VocoderBlock& block,
                   VocoderChannelState& state, VocoderScratch& scratch, const VocoderTileSignals& signals) {

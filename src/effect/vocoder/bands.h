@@ -23,7 +23,8 @@ enum class VocoderMode : int32_t {
     RingModulation,
     Exciting,
     Inversion,
-    DualInversion
+    DualInversion,
+    Count
 };
 
 template<class T> using VocoderBandArray = T[VocoderBandRoom];

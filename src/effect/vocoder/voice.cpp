@@ -66,7 +66,7 @@ VocoderTask::VocoderTask(const VocoderPlan& plan, const VocoderBands& bands,
                                                  .swap = parameters.swap,
                                                  .lrEncoding = parameters.lrEncoding,
                                                  .mode = std::clamp(parameters.mode, VocoderMode::Vocoder,
-                                                                    VocoderMode::DualInversion),
+                                                                    VocoderMode(int(VocoderMode::Count) - 1)),
                                                  .sources = plan.sourcesVersion,
                                                  .settings = parameters.settings} {
     const double threshold = parameters.gate * parameters.gate;

@@ -152,8 +152,6 @@ public:
     TwVector2DT<int> ToControl(const TwSystemEvent& event) const {
         return {event.x - windowOrigin_.x, event.y - windowOrigin_.y};
     }
-    /// Notches, positive away from the user.
-    static int GetWheelSteps(const TwSystemEvent& event);
     /// Hands an event on to where it belongs in this tree. True when somebody used it; then the control
     /// itself may be gone.
     bool DispatchSystemEvent(const TwSystemEvent& event);

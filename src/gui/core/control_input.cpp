@@ -20,11 +20,6 @@ bool IsDoubleClick(TwSystemEvent::Type type) {
 
 } // namespace
 
-int TwControl::GetWheelSteps(const TwSystemEvent& event) {
-    if (std::abs(event.wheel) >= 120) return event.wheel / 120;
-    return (event.wheel > 0) - (event.wheel < 0);
-}
-
 // Finding controls.
 
 TwControl* TwControl::GetChildAt(TwVector2DT<int> point) const {

@@ -52,7 +52,7 @@ void TwControl::PaintTree(TwDrawer& window, const TwRect& area) {
             DrawBackground(drawer);
             if (!collapsed_) Paint(drawer);
         } catch (...) {
-            SwallowException("TwControl::Paint"); // the others still show
+            SwallowException("TwControl::PaintTree"); // the others still show
         }
     }
     for (TwControl* child : children_) child->PaintTree(window, visible);

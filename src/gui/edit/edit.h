@@ -44,7 +44,6 @@ public:
     void SetMultiLine(bool multiLine);
     /// Several lines end where the edit does, not only at line feeds. They do unless it is said otherwise.
     void SetWrapLines(bool wrapLines);
-    bool IsReadOnly() const { return isReadOnly_; }
     bool IsMultiLine() const { return isMultiLine_; }
 
     void CopyToClipboard();

@@ -123,7 +123,7 @@ CurveGesture::Result CurveGesture::Handle(const TwSystemEvent& event, const TwRe
         if (!hasCtrl && !(event.state & TwSystemEvent::Shift)) return {.used = true, .wantsMenu = true};
         [[fallthrough]];
     case TwSystemEvent::MiddleUp: return {.finished = true};
-    case TwSystemEvent::Wheel: return OnWheel(TwControl::GetWheelSteps(event), at);
+    case TwSystemEvent::Wheel: return OnWheel(event.GetWheelSteps(), at);
     case TwSystemEvent::KeyDown: return {.used = GetKeyAction(event) != KeyAction::None};
     case TwSystemEvent::KeyUp: return OnKeyUp(event);
     default: return {};

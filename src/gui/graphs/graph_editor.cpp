@@ -238,7 +238,7 @@ bool TwGraphEditor::HandleEvent(const TwSystemEvent& event) {
                 return true;
     }
     if (event.type != TwSystemEvent::Wheel) return event.IsKey() && HandleKey(event);
-    ZoomAt(ToControl(event), GetWheelSteps(event) >= 0);
+    ZoomAt(ToControl(event), event.GetWheelSteps() >= 0);
     return true;
 }
 

@@ -24,7 +24,7 @@ bool TwListBox::OnSystemEvent(const TwSystemEvent& event) {
     case TwSystemEvent::Wheel:
         if (selectOnMove) return true;
         if (scrollBar_->IsShowing()) return scrollBar_->HandleScrollEvent(event);
-        OnItemClick(event, focus_ - GetWheelSteps(event) * geometry_.GetStride());
+        OnItemClick(event, focus_ - event.GetWheelSteps() * geometry_.GetStride());
         return true;
     case TwSystemEvent::KeyDown:
         if (OnKey(event)) return true;

@@ -148,7 +148,7 @@ bool TwMenu::List::OnSystemEvent(const TwSystemEvent& event) {
         if (OnMenuKey(event)) return true;
         break;
     case TwSystemEvent::Wheel: {
-        Scroll(-GetWheelSteps(event));
+        Scroll(-event.GetWheelSteps());
         TwSystemEvent move = event; // another entry is under the mouse now
         move.type = TwSystemEvent::MouseMove;
         return TwListBox::OnSystemEvent(move);

@@ -114,7 +114,7 @@ bool TwTreeControl::OnSystemEvent(const TwSystemEvent& event) {
     }
     case TwSystemEvent::Wheel:
         if (scrollBar_->IsShowing()) return scrollBar_->HandleScrollEvent(event);
-        if (const int steps = GetWheelSteps(event); steps && selected_)
+        if (const int steps = event.GetWheelSteps(); steps && selected_)
             Select(GetVisibleIndex(selected_) + (steps > 0 ? -1 : 1));
         return true;
     case TwSystemEvent::KeyDown:

@@ -182,7 +182,7 @@ public:
             try {
                 std::rethrow_exception(error);
             } catch (...) {
-                SwallowException("TwTasks");
+                SwallowException("TwTasks::Start");
             }
         };
         started.run.Resume(started.run.outermost);

@@ -71,7 +71,7 @@ bool TwTracker::OnSystemEvent(const Event& event) {
         if (event.type == Event::RightUp && !isInterval) break;
         if (isEntry) ShowEntryWindow(event.type == Event::RightUp);
         return true;
-    case Event::Wheel: Increment(GetWheelSteps(event) * 4, upper); return true;
+    case Event::Wheel: Increment(event.GetWheelSteps() * 4, upper); return true;
     default:
         if (OnValueKey(event, upper)) return true;
     }
@@ -114,7 +114,7 @@ bool TwRotator::OnSystemEvent(const Event& event) {
         if (isEntry) ShowEntryWindow();
         return true;
     case Event::RightDown: SetDefault(); return true;
-    case Event::Wheel: Increment(GetWheelSteps(event)); return true;
+    case Event::Wheel: Increment(event.GetWheelSteps()); return true;
     default: return OnValueKey(event) || TwControlValue::OnSystemEvent(event);
     }
 }
@@ -193,7 +193,7 @@ bool TwValueButton::OnSystemEvent(const Event& event) {
         if (!entryAllowed) break;
         ShowEntryWindow();
         return true;
-    case Event::Wheel: Increment(GetWheelSteps(event)); return true;
+    case Event::Wheel: Increment(event.GetWheelSteps()); return true;
     default:
         if (OnValueKey(event)) return true;
     }
@@ -254,7 +254,7 @@ bool TwSwitcher::OnSystemEvent(const Event& event) {
     const bool isKey = event.type == Event::KeyDown || event.type == Event::KeyUp;
     const bool isDown = event.type == Event::KeyDown;
     if (event.type == Event::Wheel) {
-        Increment(GetWheelSteps(event));
+        Increment(event.GetWheelSteps());
         return true;
     }
     if (event.type == Event::LeftUp && HasDiscreteSteps() && GetClientRect().Contains(point.x, point.y)) {

@@ -169,7 +169,7 @@ TEST_F(Vst2Host, SetsUpThePluginWhenItIsTold) {
     GainPlugin& plugin = *GainPlugin::last;
     for (const float rate : {50.0f, NAN, INFINITY, 96000.0f, 1e30f})
         Call(effSetSampleRate, 0, 0, nullptr, rate);
-    EXPECT_EQ(plugin.GetHostSampleRate(), 96000);
+    EXPECT_EQ(plugin.sampleRate, 96000);
     effect->setParameter(effect, GainPlugin::LookAhead, 1);
     Call(effMainsChanged, 0, 1);
     EXPECT_EQ(latency, GainPlugin::Delay);

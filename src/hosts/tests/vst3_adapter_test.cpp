@@ -252,7 +252,7 @@ TEST_F(Vst3Host, SetsUpThePluginWhenItIsTold) {
     for (const auto& [rate, expected] : cases) {
         ProcessSetup setup{kRealtime, kSample32, INT32_MAX, rate};
         EXPECT_EQ(processor->setupProcessing(&setup), kResultOk);
-        EXPECT_EQ(plugin->GetHostSampleRate(), expected);
+        EXPECT_EQ(plugin->sampleRate, expected);
     }
     ProcessSetup doubles{kRealtime, kSample64, 64, 48000};
     EXPECT_EQ(processor->setupProcessing(&doubles), kResultFalse);

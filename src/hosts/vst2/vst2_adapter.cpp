@@ -1,5 +1,6 @@
 #include "hosts/vst2/vst2_adapter.h"
 
+#include "core/formatter.h"
 #include "hosts/common/create_plugin.h"
 
 #include <algorithm>
@@ -39,38 +40,6 @@ TwString ShortenName(TwString name) {
         name.Remove(end - 1, 1);
     }
     return name;
-}
-
-/// For the report about a request that failed.
-TwString MethodName(int32_t opcode) {
-    constexpr struct {
-        int32_t opcode;
-        const char* name;
-    } kMethods[] = {
-        {effSetSampleRate, "setSampleRate"},
-        {effMainsChanged, "resume"},
-        {effGetParamName, "getParameterName"},
-        {effGetParamDisplay, "getParameterDisplay"},
-        {effGetParamLabel, "getParameterLabel"},
-        {effGetInputProperties, "getInputProperties"},
-        {effGetOutputProperties, "getOutputProperties"},
-        {effSetSpeakerArrangement, "setSpeakerArrangement"},
-        {effGetChunk, "getChunk"},
-        {effSetChunk, "setChunk"},
-        {effProcessEvents, "processEvents"},
-        {effEditGetRect, "TwEditor::getRect"},
-        {effEditOpen, "TwEditor::open"},
-        {effEditClose, "TwEditor::close"},
-        {effEditIdle, "TwEditor::idle"},
-        {effEditKeyDown, "TwEditor::onKeyDown"},
-        {effEditKeyUp, "TwEditor::onKeyUp"},
-        {effGetEffectName, "getEffectName"},
-        {effGetProductString, "getProductString"},
-        {effGetVendorString, "getVendorString"},
-    };
-    for (const auto& method : kMethods)
-        if (method.opcode == opcode) return TwString::Literal(method.name);
-    return TwString::FromInt32(opcode);
 }
 
 } // namespace
@@ -139,7 +108,7 @@ intptr_t TwAudioPluginVSTAdapter::Dispatch(AEffect* effect, int32_t opcode, int3
     try {
         return self->Answer(opcode, index, value, ptr, opt);
     } catch (...) {
-        SwallowException("TwAudioPluginVSTAdapter::" + MethodName(opcode));
+        SwallowException(Format("TwAudioPluginVSTAdapter::Dispatch({0})", opcode));
         return 0;
     }
 }
@@ -293,7 +262,7 @@ void TwAudioPluginVSTAdapter::ReportLatency() {
 }
 
 AEffect* CreateEffect(AudioMasterCallback host) {
-    return Guarded("VST Plugin main", static_cast<AEffect*>(nullptr), [&]() -> AEffect* {
+    return Guarded("CreateEffect", static_cast<AEffect*>(nullptr), [&]() -> AEffect* {
         if (!host || !host(nullptr, audioMasterVersion, 0, 0, nullptr, 0.0f)) return nullptr;
         const TwModuleUser module;
         std::unique_ptr<TwAudioPlugin> plugin = CreatePluginObject();

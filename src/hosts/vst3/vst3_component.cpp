@@ -15,12 +15,13 @@ constexpr SpeakerArrangement kEightChannels =
 }
 
 FUnknown* TwAudioPluginVST3Adapter::createInstance() {
-    return Guarded("VST3 Plugin main", static_cast<FUnknown*>(nullptr), []() -> FUnknown* {
-        const TwModuleUser module;
-        std::unique_ptr<TwAudioPlugin> plugin = CreatePluginObject();
-        if (!plugin) return nullptr;
-        return static_cast<IAudioProcessor*>(new TwAudioPluginVST3Adapter(std::move(plugin)));
-    });
+    return Guarded("TwAudioPluginVST3Adapter::createInstance", static_cast<FUnknown*>(nullptr),
+                   []() -> FUnknown* {
+                       const TwModuleUser module;
+                       std::unique_ptr<TwAudioPlugin> plugin = CreatePluginObject();
+                       if (!plugin) return nullptr;
+                       return static_cast<IAudioProcessor*>(new TwAudioPluginVST3Adapter(std::move(plugin)));
+                   });
 }
 
 TwAudioPluginVST3Adapter::TwAudioPluginVST3Adapter(std::unique_ptr<TwAudioPlugin> newPlugin)

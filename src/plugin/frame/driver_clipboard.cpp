@@ -1,7 +1,5 @@
 #include "plugin/frame/driver_clipboard.h"
 
-using Frame = TwAudioEffectPluginToAudioPluginAdapter;
-
 namespace {
 
 void Store(TwLFO& modulator, const TwStoreContext& context) {
@@ -11,13 +9,13 @@ void Store(TwLFO& modulator, const TwStoreContext& context) {
 }
 void Store(TwMultiParameter& multiParameter, const TwStoreContext& context) { multiParameter.Store(context); }
 
-template<class Driver> void Copy(Frame& frame, Driver& driver, TwXMLItem& copy) {
-    const Frame::SettingsAccess access(frame, Frame::SettingsAccess::Reading);
+template<class Driver> void Copy(TwFrame& frame, Driver& driver, TwXMLItem& copy) {
+    const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Reading);
     Store(driver, {true, &copy});
 }
 
-template<class Driver> bool Paste(Frame& frame, Driver& driver, TwXMLItem& copy) {
-    Frame::SettingsAccess access(frame, Frame::SettingsAccess::Reading);
+template<class Driver> bool Paste(TwFrame& frame, Driver& driver, TwXMLItem& copy) {
+    TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Reading);
     access.ReportParameters();
     const TwAudioPlugin::Replacement replacement(frame); // no block shall play half of it, or wait
     const TwPresetTarget target{[&](TwXMLItem& item) {
@@ -32,11 +30,11 @@ template<class Driver> bool Paste(Frame& frame, Driver& driver, TwXMLItem& copy)
 
 } // namespace
 
-void CopyDriver(Frame& frame, TwLFO& modulator, TwXMLItem& copy) { Copy(frame, modulator, copy); }
-bool PasteDriver(Frame& frame, TwLFO& modulator, TwXMLItem& copy) { return Paste(frame, modulator, copy); }
-void CopyDriver(Frame& frame, TwMultiParameter& multiParameter, TwXMLItem& copy) {
+void CopyDriver(TwFrame& frame, TwLFO& modulator, TwXMLItem& copy) { Copy(frame, modulator, copy); }
+bool PasteDriver(TwFrame& frame, TwLFO& modulator, TwXMLItem& copy) { return Paste(frame, modulator, copy); }
+void CopyDriver(TwFrame& frame, TwMultiParameter& multiParameter, TwXMLItem& copy) {
     Copy(frame, multiParameter, copy);
 }
-bool PasteDriver(Frame& frame, TwMultiParameter& multiParameter, TwXMLItem& copy) {
+bool PasteDriver(TwFrame& frame, TwMultiParameter& multiParameter, TwXMLItem& copy) {
     return Paste(frame, multiParameter, copy);
 }

@@ -6,15 +6,13 @@
 #include <cmath>
 #include <utility>
 
-using Frame = TwAudioEffectPluginToAudioPluginAdapter;
-
 // --- Blocks ------------------------------------------------------------------------------------------------
 
-void Frame::BeforeBlock() {
+void TwFrame::BeforeBlock() {
     if (offline) loader.LoadRequested(); // a file must not depend on how fast it is rendered
 }
 
-void Frame::PrepareBlock() {
+void TwFrame::PrepareBlock() {
     bool moving =
         modulatorsEnabled && std::any_of(std::begin(modulators), std::end(modulators),
                                          [](const TwLFO& modulator) { return modulator.IsActive(); });
@@ -25,7 +23,7 @@ void Frame::PrepareBlock() {
     if (moving) maxSubBlock = std::min(maxSubBlock, interpolationStep);
 }
 
-void Frame::PrepareForProcessingOnce() {
+void TwFrame::PrepareForProcessingOnce() {
     constexpr double Threshold = 2.0 / 3;
     for (auto& trigger : presetTriggers_) {
         const double value = trigger.record.value, before = std::exchange(trigger.before, value);
@@ -36,14 +34,14 @@ void Frame::PrepareForProcessingOnce() {
     for (TwLFO& modulator : modulators) modulator.FollowEnabled();
 }
 
-void Frame::Process(const float* const* inputs, float* const* outputs, int count) {
+void TwFrame::Process(const float* const* inputs, float* const* outputs, int count) {
     PrepareForProcessing(inputs, count);
     effect.UpdateIfNeeded();
     effect.Process(context_, inputs, outputs, count);
     MeasureOutput(outputs, count);
 }
 
-void Frame::PrepareForProcessing(const float* const* inputs, int count) {
+void TwFrame::PrepareForProcessing(const float* const* inputs, int count) {
     context_ = GetTransportInfo();
     // One that fails costs only itself.
     const auto guarded = [](const auto& step) {
@@ -66,7 +64,7 @@ void Frame::PrepareForProcessing(const float* const* inputs, int count) {
     MeasureInput(inputs, count);
 }
 
-void Frame::MeasureInput(const float* const* inputs, int count) {
+void TwFrame::MeasureInput(const float* const* inputs, int count) {
     if (!meters.shown) return;
     for (int c = 0; c < channels_; ++c) {
         meters.input.AddBlock(c, inputs[c], count);
@@ -74,7 +72,7 @@ void Frame::MeasureInput(const float* const* inputs, int count) {
     }
 }
 
-void Frame::MeasureOutput(const float* const* outputs, int count) {
+void TwFrame::MeasureOutput(const float* const* outputs, int count) {
     if (!meters.shown) return;
     for (int c = 0; c < channels_; ++c) {
         meters.output.AddBlock(c, outputs[c], count);
@@ -83,12 +81,12 @@ void Frame::MeasureOutput(const float* const* outputs, int count) {
     }
 }
 
-void Frame::FinishBlock() {
+void TwFrame::FinishBlock() {
     if (meters.shown) std::ranges::fill(effect.info.gainReduction, 1.0); // has been shown
     for (TwLFO& modulator : modulators) modulator.SendAutomatedValue();
 }
 
-bool Frame::ApplyGainCorrection(double factor) {
+bool TwFrame::ApplyGainCorrection(double factor) {
     TwPluginParameter* const end = effect.info.parameters + effect.info.parameterCount;
     TwPluginParameter* const gain = std::find_if(
         effect.info.parameters, end, [](const TwPluginParameter& record) { return record.outputGain; });
@@ -106,7 +104,7 @@ bool Frame::ApplyGainCorrection(double factor) {
     return true;
 }
 
-void Frame::ComputeOutputGainByAGC(const std::function<void()>& wait) {
+void TwFrame::ComputeOutputGainByAGC(const std::function<void()>& wait) {
     if (gainCompensation)
         ApplyGainCorrection(GetGainCorrection());
     else
@@ -116,7 +114,7 @@ void Frame::ComputeOutputGainByAGC(const std::function<void()>& wait) {
 // --- MIDI --------------------------------------------------------------------------------------------------
 
 /// The controller steps when it enters the upper or the lower third.
-void Frame::StepPresetsBy(int channel, int source, double value) {
+void TwFrame::StepPresetsBy(int channel, int source, double value) {
     PresetController& controller = presetController;
     if (controller.source.Learn(channel, source)) ui.Refresh(TwUILink::MIDIWindow);
     if (!controller.enabled || !controller.source.Accepts(channel, source)) return;
@@ -127,7 +125,7 @@ void Frame::StepPresetsBy(int channel, int source, double value) {
         loader.RequestSteps(1);
 }
 
-void Frame::ProcessNote(const TwMIDINote& note) {
+void TwFrame::ProcessNote(const TwMIDINote& note) {
     TwMIDIProcessor::ProcessNote(note);
     midiControllers.Note(note);
 
@@ -140,26 +138,26 @@ void Frame::ProcessNote(const TwMIDINote& note) {
         loader.RequestSteps(1);
 }
 
-void Frame::ProcessAftertouch(int offset, double position, int channel, int key, double pressure) {
+void TwFrame::ProcessAftertouch(int offset, double position, int channel, int key, double pressure) {
     TwMIDIProcessor::ProcessAftertouch(offset, position, channel, key, pressure);
     midiControllers.Apply(channel + 1, TwMIDISource::Aftertouch, pressure);
     StepPresetsBy(channel + 1, TwMIDISource::Aftertouch, pressure);
 }
 
-void Frame::ProcessPitchBend(int offset, double position, int channel, double value) {
+void TwFrame::ProcessPitchBend(int offset, double position, int channel, double value) {
     TwMIDIProcessor::ProcessPitchBend(offset, position, channel, value);
     midiControllers.Bend(channel + 1, value);
     StepPresetsBy(channel + 1, TwMIDISource::PitchBend, (value + 1) / 2);
 }
 
-bool Frame::ProcessMIDIController(int offset, double position, int channel, int controller, double value) {
+bool TwFrame::ProcessMIDIController(int offset, double position, int channel, int controller, double value) {
     TwMIDIProcessor::ProcessMIDIController(offset, position, channel, controller, value);
     midiControllers.Apply(channel + 1, controller, value);
     StepPresetsBy(channel + 1, controller, value);
     return true;
 }
 
-void Frame::SendAutomation(int index, double value) {
+void TwFrame::SendAutomation(int index, double value) {
     TwAudioPlugin::SendAutomation(index, value);
     // Nobody learns to move what itself is moved or switched by.
     const auto record = [&](TwModulationDriver& driver, const TwPluginParameter& own) {

@@ -8,8 +8,6 @@
 #include <algorithm>
 #include <utility>
 
-using Frame = TwAudioEffectPluginToAudioPluginAdapter;
-
 namespace {
 
 /// A document of the time before versions were stored.
@@ -17,7 +15,7 @@ constexpr int32_t OldestVersion = 0x050300;
 
 } // namespace
 
-void Frame::Store(const TwStoreContext& context) {
+void TwFrame::Store(const TwStoreContext& context) {
     const SettingsAccess access(*this, context.saving ? SettingsAccess::Reading : SettingsAccess::Changing);
     if (!context.saving) { // other presets that were asked for earlier must not replace this state
         loader.Forget();
@@ -53,7 +51,7 @@ void Frame::Store(const TwStoreContext& context) {
     StoreSettings(context);
 }
 
-void Frame::StoreSettings(const TwStoreContext& context) {
+void TwFrame::StoreSettings(const TwStoreContext& context) {
     const SettingsAccess access(*this, context.saving ? SettingsAccess::Reading : SettingsAccess::Changing);
     if (context.saving) {
         effect.SaveSettings(*context.item);
@@ -73,7 +71,7 @@ void Frame::StoreSettings(const TwStoreContext& context) {
     if (!complete) throw TwException(Translate("Some settings are damaged."));
 }
 
-bool Frame::StoreStandardSettings(const TwStoreContext& context) {
+bool TwFrame::StoreStandardSettings(const TwStoreContext& context) {
     const TwStoreContext lfos = context.Sub("LFOs");
     bool complete = TwLFO::StoreAll(lfos, modulators, true);
     StoreFlag(lfos, "Enabled", modulatorsEnabled, true);
@@ -91,12 +89,12 @@ bool Frame::StoreStandardSettings(const TwStoreContext& context) {
     return complete;
 }
 
-void Frame::StoreControllers(const TwStoreContext& context) {
+void TwFrame::StoreControllers(const TwStoreContext& context) {
     const SettingsAccess access(*this, SettingsAccess::Reading);
     midiControllers.StoreControllers(context);
 }
 
-bool Frame::LoadPreset(TwXMLItem& preset, bool returning) {
+bool TwFrame::LoadPreset(TwXMLItem& preset, bool returning) {
     SettingsAccess access(*this, SettingsAccess::Changing);
     access.ReportParameters();
     keepControllers_ = !returning && !TwMIDIControllers::AreStored(preset);
@@ -104,7 +102,7 @@ bool Frame::LoadPreset(TwXMLItem& preset, bool returning) {
     return true;
 }
 
-void Frame::LoadActivePreset() {
+void TwFrame::LoadActivePreset() {
     const int32_t index = currentActivePreset;
     if (index < 0 || index >= std::ssize(activePresets)) return;
     try {
@@ -118,11 +116,11 @@ void Frame::LoadActivePreset() {
         currentActivePreset = index; // the settings had one of their own
         editActivePresets = false;
     } catch (...) {
-        SwallowException("LoadActivePreset");
+        SwallowException("TwAudioEffectPluginToAudioPluginAdapter::LoadActivePreset");
     }
 }
 
-bool Frame::SetDefaultSettingsToCurrent() {
+bool TwFrame::SetDefaultSettingsToCurrent() {
     try {
         const TwStoreDocument settings(true, "Settings");
         Store(settings);
@@ -131,12 +129,12 @@ bool Frame::SetDefaultSettingsToCurrent() {
         });
         return true;
     } catch (...) {
-        SwallowException("TwAudioPlugin::SetDefaultSettingsToCurrent");
+        SwallowException("TwAudioEffectPluginToAudioPluginAdapter::SetDefaultSettingsToCurrent");
         return false;
     }
 }
 
-bool Frame::LoadDefaultSettings() {
+bool TwFrame::LoadDefaultSettings() {
     try {
         TwXMLItem document, settings;
         LoadGlobalConfiguration(document);
@@ -146,7 +144,7 @@ bool Frame::LoadDefaultSettings() {
         Store({false, &settings});
         return true;
     } catch (...) {
-        SwallowException("TwAudioPlugin::LoadDefaultSettings");
+        SwallowException("TwAudioEffectPluginToAudioPluginAdapter::LoadDefaultSettings");
         return false;
     }
 }

@@ -3,27 +3,25 @@
 #include "core/random.h"
 #include "plugin/frame/frame.h"
 
-using Frame = TwAudioEffectPluginToAudioPluginAdapter;
-
 namespace {
 
 struct Changing {
-    explicit Changing(Frame& frame) : settings(frame, Frame::SettingsAccess::Reading) {
+    explicit Changing(TwFrame& frame) : settings(frame, TwFrame::SettingsAccess::Reading) {
         settings.ReportParameters();
     }
-    Frame::SettingsAccess settings;
+    TwFrame::SettingsAccess settings;
 };
 
 /// Reading takes longer than a short block, which goes on with the settings before.
 struct Loading : Changing {
-    explicit Loading(Frame& frame) : Changing(frame), blocks(frame) {}
+    explicit Loading(TwFrame& frame) : Changing(frame), blocks(frame) {}
     TwAudioPlugin::Replacement blocks;
 };
 
-TwPresetManager ManageOne(Frame& frame, TwLFO& modulator) {
+TwPresetManager ManageOne(TwFrame& frame, TwLFO& modulator) {
     return {"TwModulator",
             {[&](TwXMLItem& preset) {
-                 const Frame::SettingsAccess access(frame, Frame::SettingsAccess::Reading);
+                 const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Reading);
                  modulator.Store({true, &preset}, false);
              },
              [&](TwXMLItem& preset) {
@@ -34,9 +32,9 @@ TwPresetManager ManageOne(Frame& frame, TwLFO& modulator) {
             modulator.currentPresetIndex};
 }
 
-TwPresetTarget ManageAll(Frame& frame, std::span<TwLFO> modulators) {
+TwPresetTarget ManageAll(TwFrame& frame, std::span<TwLFO> modulators) {
     return {[=, &frame](TwXMLItem& preset) {
-                const Frame::SettingsAccess access(frame, Frame::SettingsAccess::Reading);
+                const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Reading);
                 TwLFO::StoreAll({true, &preset}, modulators, false);
             },
             [=, &frame](TwXMLItem& preset) {
@@ -51,7 +49,7 @@ TwPresetTarget ManageAll(Frame& frame, std::span<TwLFO> modulators) {
 
 } // namespace
 
-TwModulatorPresets::TwModulatorPresets(Frame& frame, std::span<TwLFO, Count> modulators)
+TwModulatorPresets::TwModulatorPresets(TwFrame& frame, std::span<TwLFO, Count> modulators)
     : one{ManageOne(frame, modulators[0]), ManageOne(frame, modulators[1]), ManageOne(frame, modulators[2]),
           ManageOne(frame, modulators[3])},
       all("TwModulators", ManageAll(frame, modulators), currentIndex_), frame_(frame),

@@ -14,9 +14,7 @@ class TwModulatorPresets {
 public:
     static constexpr int Count = 4;
 
-    using Frame = TwAudioEffectPluginToAudioPluginAdapter;
-
-    TwModulatorPresets(Frame& frame, std::span<TwLFO, Count> modulators);
+    TwModulatorPresets(TwAudioEffectPluginToAudioPluginAdapter& frame, std::span<TwLFO, Count> modulators);
 
     /// Leaves up to three modulators on. `presets` are those of `one`.
     void RandomizeAll(const TwPresets& presets);
@@ -31,7 +29,7 @@ private:
     /// Gives one modulator other settings and other targets.
     void Randomize(int modulator, const TwPresets& presets);
 
-    Frame& frame_;
+    TwAudioEffectPluginToAudioPluginAdapter& frame_;
     std::span<TwLFO, Count> modulators_;
     TwRelaxed<int32_t> currentIndex_ = 0;
 };

@@ -16,7 +16,7 @@ public:
         try {
             Set(before_);
         } catch (...) {
-            SwallowException("TwGainMeasurement");
+            SwallowException("TwGainMeasurement::~TwGainMeasurement");
         }
     }
     TwGainMeasurement(const TwGainMeasurement&) = delete;

@@ -110,7 +110,7 @@ void TwMIDIControllers::StoreControllers(const TwStoreContext& context) {
         StoreControllerList(context.Sub("Controllers"), controllers, "Controller", plugin_);
         StoreControllerList(context.Sub("NoteControllers"), noteControllers, "NoteController", plugin_);
     } catch (...) {
-        SwallowException("TwAudioEffectPluginToAudioPluginAdapter::StoreControllers");
+        SwallowException("TwMIDIControllers::StoreControllers");
     }
     if (!context.saving) plugin_.ui.Refresh(TwUILink::MIDIWindow);
 }

@@ -107,7 +107,7 @@ void TwLFO::Reset() {
     generator.currentPresetIndex = 0;
     static_cast<TwADSRSettings&>(envelope) = {};
     envelope.Update();
-    settings = {};
+    midiReset = {};
     phase_ = followerLevel_ = 0.0;
     follower_->Reset();
 }
@@ -153,7 +153,7 @@ double TwLFO::RunOscillator(const TwProcessingContext& context, int count) {
     if (group >= 1 && group <= TwModulatorSyncBlock::GroupCount)
         modulation_.links.Link(group - 1, phase_, increment);
     double unused = phase_; // where notes set the phase, the host only gives the speed
-    sync.ComputeSync(context, sampleRate_, increment, settings.enabled ? unused : phase_);
+    sync.ComputeSync(context, sampleRate_, increment, midiReset.enabled ? unused : phase_);
 
     generator.ApplyPendingUpdate();
     const double value = generator.GetValueAt(phase_);
@@ -391,5 +391,5 @@ void TwLFO::ProcessNote(const TwMIDINote& note) {
 }
 
 void TwLFO::Restart() {
-    if (Get(Parameter::Enabled)) phase_ = settings.phase - std::floor(settings.phase);
+    if (Get(Parameter::Enabled)) phase_ = midiReset.phase - std::floor(midiReset.phase);
 }

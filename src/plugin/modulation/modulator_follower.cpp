@@ -53,7 +53,7 @@ void StoreSideChainSettings(const TwStoreContext& context, TwSideChainSettings& 
 
 TwLFOFollower::TwLFOFollower(TwSynchronizer& lock) : lock_(lock) {
     detector.lock = &lock;
-    sideChain.settings.equalizer.Lock = &lock;
+    sideChain.settings.equalizer.lock = &lock;
 }
 
 void TwLFOFollower::Reset() {

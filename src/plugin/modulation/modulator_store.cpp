@@ -91,11 +91,11 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
             for (TwModulationTarget& target : targets) target.backup = -1.0;
         }
     }
-    TwMIDIResetProcessor::Settings midiReset = settings;
-    StoreMIDIReset(context.Sub("MIDIReset"), midiReset);
+    TwMIDIResetProcessor::Settings stored = midiReset;
+    StoreMIDIReset(context.Sub("MIDIReset"), stored);
     if (loading) {
         const TwLockGuard lock(plugin_.lockC);
-        settings = midiReset;
+        midiReset = stored;
     }
 
     const TwStoreContext level = context.Sub("Envelope");

@@ -22,8 +22,8 @@ public:
 
 struct Fixture {
     Fixture() {
-        equalizer->SampleRate = 48000;
-        equalizer->Lock = &lock;
+        equalizer->sampleRate = 48000;
+        equalizer->lock = &lock;
         auto owned = std::make_unique<TwEqualizerAdapter>(*equalizer);
         adapter = owned.get();
         table.AddParameter(std::move(owned));
@@ -38,7 +38,7 @@ struct Fixture {
 TEST(EqualizerAdapter, ShowsEveryField) {
     Fixture f;
     EXPECT_EQ(f.table.GetParameterCount(), 42);
-    const BandPoint& band = f.equalizer->Bands[1];
+    const BandPoint& band = f.equalizer->bands[1];
     const struct {
         int index;
         const char16_t* name;
@@ -48,22 +48,22 @@ TEST(EqualizerAdapter, ShowsEveryField) {
         const char16_t *text, *typed;
         double parsed;
     } cases[] = {
-        {7, u"Equalizer band 2 - Enable 2", 1.0, [&] { return band.Enabled; }, 1, u"On", u"On", 1.0},
-        {7, u"Equalizer band 2 - Enable 2", 0.0, [&] { return band.Enabled; }, 0, u"Off", u"1", 1.0},
-        {8, u"Equalizer band 2 - Frequency 2", 0.5, [&] { return band.Position; }, 2.801029995663981,
+        {7, u"Equalizer band 2 - Enable 2", 1.0, [&] { return band.enabled; }, 1, u"On", u"On", 1.0},
+        {7, u"Equalizer band 2 - Enable 2", 0.0, [&] { return band.enabled; }, 0, u"Off", u"1", 1.0},
+        {8, u"Equalizer band 2 - Frequency 2", 0.5, [&] { return band.position; }, 2.801029995663981,
          u"632 Hz", u"1000 Hz", 0.5663233347786729},
-        {8, u"Equalizer band 2 - Frequency 2", 1.0, [&] { return band.Position; }, 4.301029995663981,
+        {8, u"Equalizer band 2 - Frequency 2", 1.0, [&] { return band.position; }, 4.301029995663981,
          u"20.0 kHz", u"20.0 kHz", 1.0},
-        {8, u"Equalizer band 2 - Frequency 2", 1.0, [&] { return band.Position; }, 4.301029995663981,
+        {8, u"Equalizer band 2 - Frequency 2", 1.0, [&] { return band.position; }, 4.301029995663981,
          u"20.0 kHz", u"none", 0.0},
-        {9, u"Equalizer band 2 - Gain 2", 0.75, [&] { return band.Gain; }, 12, u"+12.00 dB", u"-12 dB", 0.25},
-        {10, u"Equalizer band 2 - Q 2", 1.0, [&] { return band.QNorm; }, 1, u"0.050000", u"0.05", 1.0},
-        {11, u"Equalizer band 2 - Type 2", 0.5, [&] { return band.Type; }, 4, u"High-pass (12 dB/oct)",
+        {9, u"Equalizer band 2 - Gain 2", 0.75, [&] { return band.gain; }, 12, u"+12.00 dB", u"-12 dB", 0.25},
+        {10, u"Equalizer band 2 - Q 2", 1.0, [&] { return band.qNorm; }, 1, u"0.050000", u"0.05", 1.0},
+        {11, u"Equalizer band 2 - Type 2", 0.5, [&] { return band.type; }, 4, u"High-pass (12 dB/oct)",
          u"High-pass (12 dB/oct)", 0.5},
-        {11, u"Equalizer band 2 - Type 2", 1.0, [&] { return band.Type; }, 8, u"Notch", u"notch", 1.0},
-        {12, u"Equalizer band 2 - Harmonics 2", 0.25, [&] { return band.HarmonicsDepth; }, -0.5, u"-50.0%",
+        {11, u"Equalizer band 2 - Type 2", 1.0, [&] { return band.type; }, 8, u"Notch", u"notch", 1.0},
+        {12, u"Equalizer band 2 - Harmonics 2", 0.25, [&] { return band.harmonicsDepth; }, -0.5, u"-50.0%",
          u"50", 0.75},
-        {13, u"Equalizer band 2 - Harmonics semitones 2", 1.0, [&] { return band.HarmonicsSemitones; }, 48,
+        {13, u"Equalizer band 2 - Harmonics semitones 2", 1.0, [&] { return band.harmonicsSemitones; }, 48,
          u"48.00", u"24.5", 0.5},
     };
     for (const auto& c : cases) {
@@ -89,7 +89,7 @@ TEST(EqualizerAdapter, ChangesAreHeardAndReportedOnce) {
     f.adapter->SendChanges(1);
     EXPECT_EQ(f.table.sent, "7 8 9 10 11 12 13 ");
     f.table.sent.clear();
-    f.equalizer->Bands[1].Gain = 3;
+    f.equalizer->bands[1].gain = 3;
     f.adapter->SendChanges(1);
     EXPECT_EQ(f.table.sent, "9 ");
 }

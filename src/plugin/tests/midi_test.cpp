@@ -215,8 +215,8 @@ TEST(MIDI, ResetProcessorRestartsOnItsNotes) {
         SCOPED_TRACE(c.name);
         Processor processor;
         Reset reset;
-        reset.settings.enabled = true;
-        c.set(reset.settings);
+        reset.midiReset.enabled = true;
+        c.set(reset.midiReset);
         processor.children.Append(&reset);
         for (int i = 0; i < 5; ++i) {
             reset.restarts = 0;

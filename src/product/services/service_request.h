@@ -7,8 +7,7 @@
 
 /// Talks to the service on a thread of its own, because servers may take long and editors must not.
 ///
-///     request = std::make_unique<TwServiceRequest>([document = presets.document](const TwNetworkLimits&
-///     limits) {
+///     request = std::make_unique<TwServiceRequest>([document = presets.document](const auto& limits) {
 ///         return ExchangeOnline(*document, ServiceSettings().GetExchangeAddress(), limits);
 ///     });
 ///     request->eventProcessor = &gui.events;

@@ -87,19 +87,19 @@ template<class V> void VisitGenerator(const V& visit, const std::string& at, TwS
 }
 
 template<class V> void VisitEqualizer(const V& visit, const std::string& at, TwEqualizerSettings& equalizer) {
-    visit(at + "autoListenEnabled", equalizer.AutoListenEnabled);
-    for (const BandPoint& band : equalizer.Bands) {
-        const std::string name = at + "band " + std::to_string(&band - equalizer.Bands);
-        const double fields[] = {band.Position,           band.Gain,
-                                 double(band.Enabled),    band.QNorm,
-                                 double(band.Type),       double(band.Order),
-                                 band.HarmonicsDepth,     double(band.HarmonicsMaxCount),
-                                 band.HarmonicsSemitones, double(band.HarmonicsLinear),
-                                 double(band.FlagL),      double(band.FlagR)};
+    visit(at + "autoListenEnabled", equalizer.autoListenEnabled);
+    for (const BandPoint& band : equalizer.bands) {
+        const std::string name = at + "band " + std::to_string(&band - equalizer.bands);
+        const double fields[] = {band.position,           band.gain,
+                                 double(band.enabled),    band.qNorm,
+                                 double(band.type),       double(band.order),
+                                 band.harmonicsDepth,     double(band.harmonicsMaxCount),
+                                 band.harmonicsSemitones, double(band.harmonicsLinear),
+                                 double(band.flagL),      double(band.flagR)};
         visit(name, std::span(fields));
-        visit(name + " harmonics", std::span(band.HarmonicEnabled));
+        visit(name + " harmonics", std::span(band.harmonicEnabled));
     }
-    TwFrequencyAreas& areas = equalizer.Areas;
+    TwFrequencyAreas& areas = equalizer.areas;
     visit(at + "areas rowHeight", areas.rowHeight);
     visit(at + "areas fromTop", areas.fromTop);
     visit(at + "areas invertRows", areas.invertRows);
@@ -164,7 +164,7 @@ template<class V> void VisitModulator(const V& visit, const std::string& at, TwL
     visit(at + "autoTuneEnabled", modulator.autoTuneEnabled);
     visit(at + "currentPresetIndex", modulator.currentPresetIndex);
 
-    TwMIDIResetProcessor::Settings& reset = modulator.settings;
+    TwMIDIResetProcessor::Settings& reset = modulator.midiReset;
     visit(at + "reset enabled", reset.enabled);
     visit(at + "reset noteOn", reset.noteOn);
     visit(at + "reset onlyFirst", reset.onlyFirst);

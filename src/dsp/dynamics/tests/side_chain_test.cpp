@@ -51,8 +51,8 @@ TEST(SideChain, EachSettingFilters) {
         {[](auto& s) { s.maximumFrequency = 1000; }, 1000, -3.01},
         {[](auto& s) { s.maximumFrequency = 1000, s.resonance = 4; }, 1000, 12.04},
         {[](auto& s) { s.maximumFrequency = 1000, s.minimumFrequency = 1000; }, 1000, -9.03},
-        {[](auto& s) { s.equalizer.Bands[3].Gain = 10; }, 1035.76, 0}, // the equalizer is off
-        {[](auto& s) { s.equalizer.Bands[3].Gain = 10, s.equalizerEnabled = true; }, 1035.76, 10},
+        {[](auto& s) { s.equalizer.bands[3].gain = 10; }, 1035.76, 0}, // the equalizer is off
+        {[](auto& s) { s.equalizer.bands[3].gain = 10, s.equalizerEnabled = true; }, 1035.76, 10},
     };
     for (const auto& c : cases) {
         SideChain chain(c.set);
@@ -81,7 +81,7 @@ TEST(SideChain, BlockLengthsDoNotMatterAndSilenceStaysOrdinary) {
         s.minimumFrequency = 50;
         s.maximumFrequency = 8000;
         s.psychoAcousticPrefiltering = s.threePhaseFiltering = s.equalizerEnabled = true;
-        for (BandPoint& band : s.equalizer.Bands) band.Enabled = true, band.Gain = 6;
+        for (BandPoint& band : s.equalizer.bands) band.enabled = true, band.gain = 6;
     };
     for (const double rate : {8000.0, 48000.0}) {
         SideChain one(all, rate), other(all, rate);
@@ -107,12 +107,12 @@ TEST(SideChain, BlockLengthsDoNotMatterAndSilenceStaysOrdinary) {
 }
 
 TEST(SideChain, SettingsReplacedInOneGoTakeEffect) {
-    SideChain chain([](auto& s) { s.equalizer.Bands[3].Gain = 10, s.equalizerEnabled = true; });
+    SideChain chain([](auto& s) { s.equalizer.bands[3].gain = 10, s.equalizerEnabled = true; });
     chain.filter->settings = {};
     chain.filter->settings.equalizerEnabled = true;
     EXPECT_NEAR(chain.Decibels(1035.76), 0, 0.01);
     // The equalizer goes on running at its sample rate.
-    chain.filter->settings.equalizer.Bands[3].Gain = 10;
+    chain.filter->settings.equalizer.bands[3].gain = 10;
     chain.filter->settings.equalizer.Update();
     EXPECT_NEAR(chain.Decibels(1035.76), 10, 0.01);
 }

@@ -73,27 +73,27 @@ TEST(EqualizerStore, WritesOnlyWhatDiffers) {
 
 TEST(EqualizerStore, ReadsEveryField) {
     TwEqualizerProcessor equalizer;
-    equalizer.SampleRate = 48000;
+    equalizer.sampleRate = 48000;
     Load(equalizer, FullDocument);
-    const BandPoint& band = equalizer.Bands[0];
-    EXPECT_EQ(band.Position, 2);
-    EXPECT_EQ(band.Gain, -12.5);
-    EXPECT_TRUE(band.Enabled);
+    const BandPoint& band = equalizer.bands[0];
+    EXPECT_EQ(band.position, 2);
+    EXPECT_EQ(band.gain, -12.5);
+    EXPECT_TRUE(band.enabled);
     EXPECT_NEAR(band.Q(), 10, 1e-9);
-    EXPECT_EQ(band.Type, Notch);
-    EXPECT_EQ(band.Order, 2);
-    EXPECT_EQ(band.HarmonicsDepth, -0.5);
-    EXPECT_EQ(band.HarmonicsMaxCount, 3);
-    EXPECT_EQ(band.HarmonicsSemitones, 7);
-    EXPECT_TRUE(band.HarmonicsLinear);
-    EXPECT_FALSE(band.FlagL || band.FlagR);
-    EXPECT_EQ(std::count(band.HarmonicEnabled, band.HarmonicEnabled + 16, 0), 2);
-    EXPECT_TRUE(equalizer.AutoListenEnabled);
-    ASSERT_EQ(equalizer.Areas.areas.Count(), 1);
-    EXPECT_EQ(equalizer.Areas.areas[0]->maximum, 3.5);
+    EXPECT_EQ(band.type, Notch);
+    EXPECT_EQ(band.order, 2);
+    EXPECT_EQ(band.harmonicsDepth, -0.5);
+    EXPECT_EQ(band.harmonicsMaxCount, 3);
+    EXPECT_EQ(band.harmonicsSemitones, 7);
+    EXPECT_TRUE(band.harmonicsLinear);
+    EXPECT_FALSE(band.flagL || band.flagR);
+    EXPECT_EQ(std::count(band.harmonicEnabled, band.harmonicEnabled + 16, 0), 2);
+    EXPECT_TRUE(equalizer.autoListenEnabled);
+    ASSERT_EQ(equalizer.areas.areas.Count(), 1);
+    EXPECT_EQ(equalizer.areas.areas[0]->maximum, 3.5);
     // Bands without a point are as new, and off.
-    EXPECT_FALSE(equalizer.Bands[3].Enabled);
-    EXPECT_EQ(equalizer.Bands[5].Type, HighShelf);
+    EXPECT_FALSE(equalizer.bands[3].enabled);
+    EXPECT_EQ(equalizer.bands[5].type, HighShelf);
     EXPECT_EQ(equalizer.GetSections().size(), 2u); // it sounds at once; the first harmonic is off
 
     const std::string again = Save(equalizer);
@@ -112,64 +112,64 @@ TEST(EqualizerStore, TakesWhatOthersWrote) {
     auto equalizer =
         load(R"(<point x="9" y="99" type="allpass" q="25"/><other/><POINT x="-9" y="-99" type="?" )"
              R"(q="abc" Order="-"/>)");
-    EXPECT_EQ(equalizer->Bands[0].Position, BandPoint::MaxPosition);
-    EXPECT_EQ(equalizer->Bands[0].Gain, 24);
-    EXPECT_EQ(equalizer->Bands[0].Type, Notch);
-    EXPECT_NEAR(equalizer->Bands[0].Q(), 15, 1e-9);
-    EXPECT_EQ(equalizer->Bands[1].Position, BandPoint::MinPosition);
-    EXPECT_EQ(equalizer->Bands[1].Gain, -24);
-    EXPECT_EQ(equalizer->Bands[1].Type, Peak);
-    EXPECT_NEAR(equalizer->Bands[1].Q(), 0.05, 1e-9);
-    EXPECT_FALSE(equalizer->Bands[2].Enabled);
+    EXPECT_EQ(equalizer->bands[0].position, BandPoint::MaxPosition);
+    EXPECT_EQ(equalizer->bands[0].gain, 24);
+    EXPECT_EQ(equalizer->bands[0].type, Notch);
+    EXPECT_NEAR(equalizer->bands[0].Q(), 15, 1e-9);
+    EXPECT_EQ(equalizer->bands[1].position, BandPoint::MinPosition);
+    EXPECT_EQ(equalizer->bands[1].gain, -24);
+    EXPECT_EQ(equalizer->bands[1].type, Peak);
+    EXPECT_NEAR(equalizer->bands[1].Q(), 0.05, 1e-9);
+    EXPECT_FALSE(equalizer->bands[2].enabled);
 
     std::string seven;
     for (int i = 1; i <= 7; ++i) seven += "<point y=\"" + std::to_string(i) + "\"/>";
-    EXPECT_EQ(load(seven)->Bands[5].Gain, 6);
+    EXPECT_EQ(load(seven)->bands[5].gain, 6);
 
     // Each switch was an item of its own once.
     equalizer = load(R"(<point><Harmonics Item3="1" Item4="0"><item3 value="0"/></Harmonics></point>)");
-    EXPECT_EQ(equalizer->Bands[0].HarmonicEnabled[3], 0);
-    EXPECT_EQ(equalizer->Bands[0].HarmonicEnabled[4], 0);
-    EXPECT_EQ(equalizer->Bands[0].HarmonicEnabled[5], 1);
+    EXPECT_EQ(equalizer->bands[0].harmonicEnabled[3], 0);
+    EXPECT_EQ(equalizer->bands[0].harmonicEnabled[4], 0);
+    EXPECT_EQ(equalizer->bands[0].harmonicEnabled[5], 1);
 
     // An empty document.
     TwEqualizerProcessor edited;
-    edited.Bands[2].Gain = 5;
+    edited.bands[2].gain = 5;
     Load(edited, "<Eq/>");
-    for (const BandPoint& band : edited.Bands) EXPECT_FALSE(band.Enabled || band.Gain != 0);
-    EXPECT_FALSE(edited.Areas.maximizeRows);
+    for (const BandPoint& band : edited.bands) EXPECT_FALSE(band.enabled || band.gain != 0);
+    EXPECT_FALSE(edited.areas.maximizeRows);
 }
 
 TEST(EqualizerStore, KeepsSlopesThatAnOwnerOffers) {
     const char document[] = R"(<Eq HighPassF="2" HighPassType="hp 48" LowPassType="LP 6"/>)";
     TwEqualizerProcessor equalizer;
     Load(equalizer, document);
-    EXPECT_FALSE(equalizer.HighPassFrequency || equalizer.LowPassFrequency);
-    equalizer.HighPassFrequency = equalizer.LowPassFrequency = 3.0;
+    EXPECT_FALSE(equalizer.highPassFrequency || equalizer.lowPassFrequency);
+    equalizer.highPassFrequency = equalizer.lowPassFrequency = 3.0;
     Load(equalizer, document);
-    EXPECT_EQ(equalizer.HighPassFrequency, 2.0);
-    EXPECT_EQ(equalizer.HighPassSlope, 4);
-    EXPECT_EQ(equalizer.LowPassFrequency, BandPoint::MaxPosition);
-    EXPECT_EQ(equalizer.LowPassSlope, 0);
+    EXPECT_EQ(equalizer.highPassFrequency, 2.0);
+    EXPECT_EQ(equalizer.highPassSlope, 4);
+    EXPECT_EQ(equalizer.lowPassFrequency, BandPoint::MaxPosition);
+    EXPECT_EQ(equalizer.lowPassSlope, 0);
     EXPECT_EQ(Save(equalizer).find(R"(<Eq HighPassF="2" HighPassType="HP 48" LowPassType="LP 6">)"), 0u);
 }
 
 TEST(BandPointStore, PastesWhatItCopied) {
     BandPoint band;
-    band.Gain = 3;
+    band.gain = 3;
     EXPECT_EQ(Save(band), R"(<Eq q="0.707107" type="Peak" x="3" y="3"><Harmonics/></Eq>)");
     Load(band, R"(<Other type="AllPass" y="30" q="2"/>)");
-    EXPECT_EQ(band.Type, AllPass); // limits are the equalizer's
-    EXPECT_EQ(band.Gain, 30);
-    band.Enabled = false;
-    band.HarmonicEnabled[1] = 0;
-    band.HarmonicsDepth = 0.5;
+    EXPECT_EQ(band.type, AllPass); // limits are the equalizer's
+    EXPECT_EQ(band.gain, 30);
+    band.enabled = false;
+    band.harmonicEnabled[1] = 0;
+    band.harmonicsDepth = 0.5;
     Load(band, "<EqBand/>");
-    EXPECT_EQ(band.Gain, 30);
-    EXPECT_EQ(band.HarmonicEnabled[1], 0);
-    EXPECT_TRUE(band.Enabled);
-    EXPECT_EQ(band.HarmonicsDepth, 0);
-    EXPECT_EQ(band.QNorm, 1);
+    EXPECT_EQ(band.gain, 30);
+    EXPECT_EQ(band.harmonicEnabled[1], 0);
+    EXPECT_TRUE(band.enabled);
+    EXPECT_EQ(band.harmonicsDepth, 0);
+    EXPECT_EQ(band.qNorm, 1);
 }
 
 TEST(BandPointStore, FilesReadBack) {
@@ -189,7 +189,7 @@ TEST(BandPointStore, FilesReadBack) {
     }
     std::ofstream(path, std::ios::binary) << R"(<EqBand y="7"/>)";
     loaded.LoadFromFile(TwString::FromUtf8(path));
-    EXPECT_EQ(loaded.Gain, 7);
+    EXPECT_EQ(loaded.gain, 7);
     std::filesystem::remove(path);
     EXPECT_THROW(loaded.LoadFromFile(TwString::FromUtf8(path)), TwException);
 }

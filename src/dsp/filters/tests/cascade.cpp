@@ -44,16 +44,16 @@ TEST(Cascade, SlopesFallAsNamed) {
         EXPECT_NEAR(SineLevel(low, 2000, 48000), -perOctave, 1.2 + 0.02 * perOctave) << slope;
         EXPECT_NEAR(SineLevel(high, 500, 48000), -perOctave, 1.2 + 0.02 * perOctave) << slope;
     }
-    EXPECT_EQ(low.Sections[0].Q, 6.3727474216);
-    EXPECT_EQ(low.Sections[2].Q, 1.3065629649);
+    EXPECT_EQ(low.sections[0].q, 6.3727474216);
+    EXPECT_EQ(low.sections[2].q, 1.3065629649);
 }
 
 TEST(Cascade, EqualsOneSectionAfterTheOther) {
     const std::vector<float> noise = Noise(1000);
     for (int count = 0; count <= 10; ++count) {
         TwFilterCascade<10> cascade;
-        cascade.Count = count;
-        for (int i = 0; i < count; ++i) cascade.Sections[i].Design(Peak, 6.0 - i, 100 << i, 192000, 1 + i);
+        cascade.count = count;
+        for (int i = 0; i < count; ++i) cascade.sections[i].Design(Peak, 6.0 - i, 100 << i, 192000, 1 + i);
 
         // In place and cut into odd lengths on one side, plainly on the other.
         std::vector<float> whole = noise, single = noise;
@@ -63,7 +63,7 @@ TEST(Cascade, EqualsOneSectionAfterTheOther) {
             ProcessBiquadCascade(cascade, states, &whole[start], &whole[start], length);
         }
         for (int i = 0; i < count; ++i)
-            ProcessSections(&cascade.Sections[i], 1, &singles[i], single.data(), single.data(),
+            ProcessSections(&cascade.sections[i], 1, &singles[i], single.data(), single.data(),
                             single.size());
         EXPECT_EQ(whole, single) << count;
     }
@@ -105,9 +105,9 @@ TEST(Cascade, PrefilterFitsEverySampleRate) {
     DesignSectionList(cascade, 44100, PsychoAcousticPrefilter);
     EXPECT_LT(SineLevel(cascade, 30, 44100), -15);
     EXPECT_GT(SineLevel(cascade, 12000, 44100), 10);
-    const uint32_t version = cascade.Sections[3].Version;
+    const uint32_t version = cascade.sections[3].version;
     DesignSectionList(cascade, 8000, PsychoAcousticPrefilter);
-    EXPECT_EQ(cascade.Sections[3].Version, version + 1);
+    EXPECT_EQ(cascade.sections[3].version, version + 1);
     EXPECT_NEAR(SineLevel(cascade, 3900, 8000), 0, 1);
 }
 

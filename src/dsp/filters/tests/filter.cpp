@@ -12,7 +12,7 @@ using namespace TwAudioFilters;
 namespace {
 
 double MagnitudeDb(const Filter<double>& filter, double frequency) {
-    const TwComplex h = filter.Response(2 * M_PI * frequency / filter.SampleRate);
+    const TwComplex h = filter.Response(2 * M_PI * frequency / filter.sampleRate);
     return 20 * std::log10(std::hypot(h.re, h.im));
 }
 
@@ -62,8 +62,8 @@ TEST(FilterDesign, IsStableAtEveryFrequency) {
             Filter<double> filter;
             filter.Design(FilterType(type), 12, frequency, 32000, 3.6);
             // Both poles lie inside the unit circle.
-            EXPECT_LT(std::fabs(filter.C2), 1.0) << type << " at " << frequency;
-            EXPECT_LT(std::fabs(filter.C1), 1.0 - filter.C2) << type << " at " << frequency;
+            EXPECT_LT(std::fabs(filter.c2), 1.0) << type << " at " << frequency;
+            EXPECT_LT(std::fabs(filter.c1), 1.0 - filter.c2) << type << " at " << frequency;
         }
     }
 }
@@ -71,7 +71,7 @@ TEST(FilterDesign, IsStableAtEveryFrequency) {
 TEST(FilterDesign, RefusesUnknownTypes) {
     Filter<double> filter;
     filter.Design(BandPass, 0, 1000, 48000, 1);
-    const double b0 = filter.B0;
+    const double b0 = filter.b0;
     try {
         filter.Design(FilterType(11), 0, 1000, 48000, 1);
         FAIL();
@@ -79,8 +79,8 @@ TEST(FilterDesign, RefusesUnknownTypes) {
         EXPECT_EQ(e.message, "Invalid filter type.");
         EXPECT_EQ(e.code, 2u);
     }
-    EXPECT_EQ(filter.Version, 2u);
-    EXPECT_EQ(filter.B0, b0);
+    EXPECT_EQ(filter.version, 2u);
+    EXPECT_EQ(filter.b0, b0);
 }
 
 TEST(ComplexNumber, Divides) {

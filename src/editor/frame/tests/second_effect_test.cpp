@@ -26,7 +26,6 @@
 namespace {
 
 using Effect = ToneEffect;
-using Frame = TwAudioEffectPluginToAudioPluginAdapter;
 
 /// The second effect in its editor, and a host that writes down what it hears.
 class SecondEffect : public testing::Test, public SilentHost {
@@ -77,8 +76,8 @@ protected:
     /// The last sample of a block of ones.
     float Process(int count = 256) {
         std::vector<float> in(count, 1.0f), out(count), right(count);
-        const float* inputs[Frame::MaxEntries] = {in.data(), in.data()};
-        float* outputs[Frame::MaxEntries] = {out.data(), right.data()};
+        const float* inputs[TwFrame::MaxEntries] = {in.data(), in.data()};
+        float* outputs[TwFrame::MaxEntries] = {out.data(), right.data()};
         plugin->ProcessAudio(inputs, outputs, count, true);
         return out.back();
     }
@@ -91,7 +90,7 @@ protected:
 
     const OwnUserData user;
     const TwModuleUser module;
-    const std::unique_ptr<Frame> plugin = MakeTonePlugin();
+    const std::unique_ptr<TwFrame> plugin = MakeTonePlugin();
     Effect& effect = static_cast<Effect&>(plugin->effect);
     TwMemoryDisplay display;
     std::unique_ptr<ToneEditor> editor;
@@ -213,8 +212,8 @@ TEST_F(SecondEffect, GroupsHavePresetsOfTheirOwn) {
 
 TEST_F(SecondEffect, TheEqualizerReportsTheBandThatWasEdited) {
     auto& equalizer = ::Find<TwEqualizerEditor>(GetPanel(), "EqEditor");
-    Do([&] { equalizer.EditBand(1, [](BandPoint& band) { band.Gain = 3; }); }); // tells all that it is
-    EXPECT_EQ(Do([&] { equalizer.EditBand(1, [](BandPoint& band) { band.Gain = 6; }); }),
+    Do([&] { equalizer.EditBand(1, [](BandPoint& band) { band.gain = 3; }); }); // tells all that it is
+    EXPECT_EQ(Do([&] { equalizer.EditBand(1, [](BandPoint& band) { band.gain = 6; }); }),
               std::set<std::string>{"Equalizer band 2 - Gain 2"});
     EXPECT_NEAR(plugin->GetParameter(Find("Equalizer band 2 - Gain 2")), 30.0 / 48, 1e-9);
 }
@@ -299,7 +298,7 @@ TEST_F(SecondEffect, MayBeginWithStages) {
     struct Begun : ToneEffect {
         Begun() { SetStageCount(2); }
     };
-    Frame other("Tone", CallPluginInterface<Begun>);
+    TwFrame other("Tone", CallPluginInterface<Begun>);
     other.Initialize();
     EXPECT_EQ(other.GetTotalParameterCount(), other.GetParameterCount() + 2);
     EXPECT_EQ(other.FindParameterIndex("Stage 2"), other.GetParameterCount() + 1);

@@ -13,8 +13,7 @@ namespace {
 /// The frame measures while there is somebody who looks at it.
 class Meters final : public TwMeterPanel {
 public:
-    Meters(TwControl* parent, TwAudioEffectPluginToAudioPluginAdapter::Meters& meters)
-        : TwMeterPanel(parent, "Meters"), meters_(meters) {
+    Meters(TwControl* parent, TwFrame::Meters& meters) : TwMeterPanel(parent, "Meters"), meters_(meters) {
         AddAxis(TwAxis::Volume(0));
         AddMeter("In", meters.input);
         AddMeter("Out", meters.output);
@@ -24,12 +23,12 @@ public:
     ~Meters() override { meters_.shown = false; }
 
 private:
-    TwAudioEffectPluginToAudioPluginAdapter::Meters& meters_;
+    TwFrame::Meters& meters_;
 };
 
 } // namespace
 
-ToneEditor::ToneEditor(TwAudioEffectPluginToAudioPluginAdapter& frame, Gui::Connector connector)
+ToneEditor::ToneEditor(TwFrame& frame, Gui::Connector connector)
     : TwFrameEditor(frame, std::move(connector)), effect_(static_cast<ToneEffect&>(frame.effect)) {
     TwMemoryStream file;
     file.AttachExternal(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
@@ -58,7 +57,7 @@ void ToneEditor::CreateContents(TwWindow& window) {
     equalizer_->onBandChanged = [this](int band) { effect_.equalizerAdapter.SendChanges(band); };
     panel.SetClientControl(equalizer_);
     effect_.equalizerAdapter.changed.Connect<&ToneEditor::OnEqualizerChanged>(this);
-    Refresh.Connect<&ToneEditor::OnRefresh>(this);
+    refresh.Connect<&ToneEditor::OnRefresh>(this);
 }
 
 void ToneEditor::ShowStages() {

@@ -83,8 +83,8 @@ ToneEffect::ToneEffect() {
          {Output, Notes, AddStage, RemoveStage, InputGroup, Trim, Pads, Boost, Invert, Mute})
         parameters[parameter].layout.window = Record::Layout::MainOnly;
 
-    equalizer.Lock = &equalizerLock_;
-    for (BandPoint& band : equalizer.Bands) band.QNorm = BandPoint::NormFromQ(0.707107); // as it is stored
+    equalizer.lock = &equalizerLock_;
+    for (BandPoint& band : equalizer.bands) band.qNorm = BandPoint::NormFromQ(0.707107); // as it is stored
     specials_[0].kind = TwPluginSpecial::Kind::Adapter;
     specials_[0].value = static_cast<TwAutomationAdapter*>(&equalizerAdapter);
     info.parameters = parameters;
@@ -99,7 +99,7 @@ int ToneEffect::SetFormat(int channels, double sampleRate) {
     gain_ = 0;
     for (TwEqualizerStates& states : states_) states = {};
     const TwLockGuard guard(equalizerLock_);
-    equalizer.SampleRate = sampleRate;
+    equalizer.sampleRate = sampleRate;
     return 0;
 }
 

@@ -12,9 +12,8 @@ const TwProductInfo ProductInfo{.name = "Tone",
                                 .vst2ID = 0x546F6E65,
                                 .vst3ID = {'T', 'o', 'n', 'e', 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}};
 
-std::unique_ptr<TwAudioEffectPluginToAudioPluginAdapter> MakeTonePlugin() {
-    auto plugin =
-        std::make_unique<TwAudioEffectPluginToAudioPluginAdapter>("Tone", CallPluginInterface<ToneEffect>);
+std::unique_ptr<TwFrame> MakeTonePlugin() {
+    auto plugin = std::make_unique<TwFrame>("Tone", CallPluginInterface<ToneEffect>);
     plugin->defaultEditorMode = TwPreferences::Knobs;
     plugin->Initialize();
     return plugin;

@@ -5,4 +5,4 @@
 #include <memory>
 
 /// The second effect in the frame, as hosts get it.
-std::unique_ptr<TwAudioEffectPluginToAudioPluginAdapter> MakeTonePlugin();
+std::unique_ptr<TwFrame> MakeTonePlugin();

@@ -94,7 +94,7 @@ template<class Edit> Change Envelope(const Edit& edit) {
     };
 }
 template<class T> Change Reset(T TwMIDIResetProcessor::Settings::*setting, T value) {
-    return [=](P& p) { p.modulators[0].settings.*setting = value; };
+    return [=](P& p) { p.modulators[0].midiReset.*setting = value; };
 }
 template<class Edit> Change Target(const Edit& edit) {
     return [=](P& p) { edit(p.modulators[0].targets[0]); };

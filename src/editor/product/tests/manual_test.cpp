@@ -90,7 +90,7 @@ public:
 };
 
 TEST_F(Controls, AllHaveHelp) {
-    editor.Refresh.Connect<&Controls::OnRefresh>(this);
+    editor.refresh.Connect<&Controls::OnRefresh>(this);
     ASSERT_TRUE(editor.Attach(1));
     plugin.ui.Refresh(TwUILink::Layout);
     editor.Pump();

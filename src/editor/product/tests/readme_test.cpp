@@ -10,7 +10,7 @@ using Event = TwSystemEvent;
 class FirstSteps : public Editor, public TwEventTarget {
 protected:
     FirstSteps() {
-        instance.editor.Refresh.Connect<&FirstSteps::OnRefresh>(this);
+        instance.editor.refresh.Connect<&FirstSteps::OnRefresh>(this);
         instance.editor.Attach(1);
         plugin.ui.Refresh(TwUILink::Layout);
         instance.Pump();

@@ -20,7 +20,7 @@ using Event = TwSystemEvent;
 class EqualizerEditor : public SignalWindow, public TwEventTarget {
 protected:
     EqualizerEditor() {
-        equalizer.SampleRate = 44100;
+        equalizer.sampleRate = 44100;
         equalizer.Update();
         editor = new TwEqualizerEditor(&window, equalizer);
         Open(editor, {600, 400});
@@ -43,7 +43,7 @@ protected:
         gui.Pump();
     }
     TwVector2DT<int> GetBand(int band) {
-        return GetPoint(equalizer.Bands[band].Position, equalizer.Bands[band].Gain);
+        return GetPoint(equalizer.bands[band].position, equalizer.bands[band].gain);
     }
 
     TwEqualizerProcessor equalizer;
@@ -53,76 +53,76 @@ protected:
 };
 
 TEST_F(EqualizerEditor, BandsAreDraggedAndHeard) {
-    ASSERT_TRUE(equalizer.Bands[3].Enabled);
+    ASSERT_TRUE(equalizer.bands[3].enabled);
     const int sections = int(equalizer.GetSections().size());
     Mouse(Event::LeftDown, GetBand(3), Event::LeftButton);
-    EXPECT_EQ(equalizer.ListenBand, 3);
+    EXPECT_EQ(equalizer.listenBand, 3);
     Mouse(Event::MouseMove, GetPoint(2.5, 12), Event::LeftButton);
-    EXPECT_NEAR(equalizer.Bands[3].Position, 2.5, 0.01);
-    EXPECT_NEAR(equalizer.Bands[3].Gain, 12, 0.2);
+    EXPECT_NEAR(equalizer.bands[3].position, 2.5, 0.01);
+    EXPECT_NEAR(equalizer.bands[3].gain, 12, 0.2);
     Mouse(Event::MouseMove, GetPoint(3, 6), Event::LeftButton | Event::Shift);
-    EXPECT_NEAR(equalizer.Bands[3].Position, 2.5, 0.01);
+    EXPECT_NEAR(equalizer.bands[3].position, 2.5, 0.01);
     Mouse(Event::MouseMove, GetPoint(9, 90), Event::LeftButton); // far outside
-    EXPECT_EQ(equalizer.Bands[3].Gain, BandPoint::MaxGain);
+    EXPECT_EQ(equalizer.bands[3].gain, BandPoint::MaxGain);
     Mouse(Event::LeftUp, GetBand(3));
-    EXPECT_EQ(equalizer.ListenBand, -1);
+    EXPECT_EQ(equalizer.listenBand, -1);
     EXPECT_GE(int(equalizer.GetSections().size()), std::max(sections, 1));
     EXPECT_GE(changes, 4);
 }
 
 TEST_F(EqualizerEditor, DoubleClicksSwitchBandsAndPlaceThem) {
     Mouse(Event::LeftDoubleClick, GetBand(3));
-    EXPECT_FALSE(equalizer.Bands[3].Enabled);
-    for (BandPoint& band : equalizer.Bands) band.Enabled = true;
-    equalizer.Bands[5].Enabled = false;
-    equalizer.Bands[5].Type = TwAudioFilters::Notch;
+    EXPECT_FALSE(equalizer.bands[3].enabled);
+    for (BandPoint& band : equalizer.bands) band.enabled = true;
+    equalizer.bands[5].enabled = false;
+    equalizer.bands[5].type = TwAudioFilters::Notch;
     Mouse(Event::LeftDoubleClick, GetPoint(2.2, -15));
-    EXPECT_TRUE(equalizer.Bands[5].Enabled);
-    EXPECT_EQ(equalizer.Bands[5].Type, TwAudioFilters::Peak);
-    EXPECT_NEAR(equalizer.Bands[5].Gain, -15, 0.2);
+    EXPECT_TRUE(equalizer.bands[5].enabled);
+    EXPECT_EQ(equalizer.bands[5].type, TwAudioFilters::Peak);
+    EXPECT_NEAR(equalizer.bands[5].gain, -15, 0.2);
     Mouse(Event::LeftUp, GetBand(5));
     Mouse(Event::LeftDoubleClick, GetPoint(2.2, 15)); // there is none left
-    EXPECT_NEAR(equalizer.Bands[5].Gain, -15, 0.2);
+    EXPECT_NEAR(equalizer.bands[5].gain, -15, 0.2);
 }
 
 TEST_F(EqualizerEditor, HandlesAndWheelChangeTheWidth) {
-    BandPoint& band = equalizer.Bands[3];
-    const double initial = band.QNorm;
+    BandPoint& band = equalizer.bands[3];
+    const double initial = band.qNorm;
     Mouse(Event::Wheel, GetBand(3), 0, -120);
-    EXPECT_NEAR(band.QNorm, initial - 0.025, 1e-9);
+    EXPECT_NEAR(band.qNorm, initial - 0.025, 1e-9);
     TwVector2DT<int> handle = GetBand(3);
     handle.x += 30;
     Mouse(Event::LeftDown, handle, Event::LeftButton);
     handle.x -= 20;
     Mouse(Event::MouseMove, handle, Event::LeftButton);
-    EXPECT_NEAR(band.QNorm, initial - 0.125, 1e-9);
+    EXPECT_NEAR(band.qNorm, initial - 0.125, 1e-9);
     Mouse(Event::LeftUp, handle);
     handle = GetBand(3);
     handle.x += 30;
     Mouse(Event::RightDown, handle, Event::RightButton);
     Mouse(Event::RightUp, handle);
-    EXPECT_EQ(band.QNorm, initial);
-    band.Type = TwAudioFilters::LowPass6;
+    EXPECT_EQ(band.qNorm, initial);
+    band.type = TwAudioFilters::LowPass6;
     Mouse(Event::Wheel, GetBand(3), 0, -120);
-    EXPECT_EQ(band.QNorm, initial);
+    EXPECT_EQ(band.qNorm, initial);
 }
 
 TEST_F(EqualizerEditor, ABandHasItsWindow) {
     TwEqualizerBandWindow settings(*editor, equalizer, 3);
     settings.ShowWindow();
     gui.Pump();
-    BandPoint& band = equalizer.Bands[3];
+    BandPoint& band = equalizer.bands[3];
     EXPECT_FALSE(Find(settings, {"Order"}).IsEnabled());
     TwControl& types = Find(settings, {"bandtype"});
     dynamic_cast<TwButton&>(*Find(types, {"5"}).GetChildren()[0]).Click();
     gui.Pump();
-    EXPECT_EQ(band.Type, TwAudioFilters::LowPass6);
+    EXPECT_EQ(band.type, TwAudioFilters::LowPass6);
     settings.Actualise();
     EXPECT_TRUE(Find(settings, {"Order"}).IsEnabled());
     EXPECT_FALSE(Find(settings, {"settings", "Gain"}).IsEnabled());
     Find<TwControlValue>(settings, {"freq"}).SetNormalized(0.5);
     gui.Pump();
-    EXPECT_NEAR(band.Position, (BandPoint::MinPosition + BandPoint::MaxPosition) / 2, 1e-9);
+    EXPECT_NEAR(band.position, (BandPoint::MinPosition + BandPoint::MaxPosition) / 2, 1e-9);
     Mouse(Event::LeftDown, GetBand(3)); // none of this harms the editor
 }
 
@@ -144,17 +144,17 @@ TEST_F(EqualizerEditor, AnOpenBandWindowFollowsPresets) {
     };
     open();
     BandPoint preset;
-    preset.Type = TwAudioFilters::HighPass;
-    preset.Order = 2;
-    preset.Gain = 5;
-    preset.QNorm = 0.5;
-    preset.HarmonicsDepth = 0.5;
-    preset.HarmonicsSemitones = 7;
-    preset.HarmonicsMaxCount = 3;
-    preset.HarmonicsLinear = true;
-    preset.HarmonicEnabled[4] = false;
+    preset.type = TwAudioFilters::HighPass;
+    preset.order = 2;
+    preset.gain = 5;
+    preset.qNorm = 0.5;
+    preset.harmonicsDepth = 0.5;
+    preset.harmonicsSemitones = 7;
+    preset.harmonicsMaxCount = 3;
+    preset.harmonicsLinear = true;
+    preset.harmonicEnabled[4] = false;
     const std::string before = getPicture();
-    equalizer.Bands[3] = preset;
+    equalizer.bands[3] = preset;
     editor->Actualise();
     const std::string followed = getPicture();
     EXPECT_NE(followed, before);
@@ -179,7 +179,7 @@ TEST_F(EqualizerEditor, TellsWhichBandWasEdited) {
 
 TEST_F(EqualizerEditor, ControlsElsewhereBelongToABand) {
     using Use = TwEqualizerEditor::BandUse;
-    BandPoint& band = equalizer.Bands[3];
+    BandPoint& band = equalizer.bands[3];
     TwWindow others(window, {}, {});
     new TwLayoutTop(&others);
     const auto bind = [&](TwControl* control, Use use) {
@@ -194,12 +194,12 @@ TEST_F(EqualizerEditor, ControlsElsewhereBelongToABand) {
         return made;
     };
     TwTracker* const frequency =
-        slider(band.Position, BandPoint::MinPosition, BandPoint::MaxPosition, Use::Any);
-    TwTracker* const gain = slider(band.Gain, -24, 24, Use::Gain);
-    TwTracker* const width = slider(band.QNorm, 0, 1, Use::Width);
+        slider(band.position, BandPoint::MinPosition, BandPoint::MaxPosition, Use::Any);
+    TwTracker* const gain = slider(band.gain, -24, 24, Use::Gain);
+    TwTracker* const width = slider(band.qNorm, 0, 1, Use::Width);
     auto* const picture = new TwStatic(&others, {}, TwContent::Create());
     bind(picture, Use::Picture);
-    TwTracker* const onOff = slider(band.HarmonicsDepth, -1, 1, Use::Switch);
+    TwTracker* const onOff = slider(band.harmonicsDepth, -1, 1, Use::Switch);
     others.ShowWindow();
     gui.Pump();
     const auto getEnabled = [&] {
@@ -215,23 +215,23 @@ TEST_F(EqualizerEditor, ControlsElsewhereBelongToABand) {
     Mouse(Event::LeftUp, GetBand(3));
     EXPECT_NEAR(gain->GetValue()->GetNormalized(), 0.75, 0.01);
     EXPECT_EQ(gain->GetContent()->text, gain->GetValue()->GetDisplayText());
-    const auto before = equalizer.GetSections()[0].B0;
+    const auto before = equalizer.GetSections()[0].b0;
     edited.clear();
     gain->SetNormalized(0);
     gui.Pump();
     EXPECT_EQ(edited, "3");
-    EXPECT_NE(equalizer.GetSections()[0].B0, before);
+    EXPECT_NE(equalizer.GetSections()[0].b0, before);
 
     const auto shown = picture->GetContent();
-    band.Type = TwAudioFilters::LowPass;
+    band.type = TwAudioFilters::LowPass;
     editor->Actualise();
     EXPECT_EQ(getEnabled(), "+-++");
     EXPECT_NE(picture->GetContent().Get(), shown.Get());
-    band.Type = TwAudioFilters::HighPass6;
+    band.type = TwAudioFilters::HighPass6;
     editor->Actualise();
     EXPECT_EQ(getEnabled(), "+--+");
     Mouse(Event::LeftDoubleClick, GetBand(3));
-    EXPECT_FALSE(band.Enabled);
+    EXPECT_FALSE(band.enabled);
     EXPECT_EQ(getEnabled(), "---+");
     delete gain;
     editor->Actualise();
@@ -239,16 +239,16 @@ TEST_F(EqualizerEditor, ControlsElsewhereBelongToABand) {
 
 TEST_F(EqualizerEditor, AnotherResponseStandsBesideItsOwn) {
     TwEqualizerProcessor other;
-    other.SampleRate = 44100;
-    other.Bands[3].Gain = -12;
+    other.sampleRate = 44100;
+    other.bands[3].gain = -12;
     other.Update();
-    equalizer.Bands[3].Gain = 12;
+    equalizer.bands[3].gain = 12;
     equalizer.Update();
     editor->Actualise();
     // The curve and its area, away from points and their handles.
     const auto getColor = [&](double gain) {
         gui.Pump();
-        const TwVector2DT<int> at = GetPoint(equalizer.Bands[3].Position, gain),
+        const TwVector2DT<int> at = GetPoint(equalizer.bands[3].position, gain),
                                origin = editor->GetWindowOrigin();
         const TwSourcePixels picture = display.GetWindow().picture.Source();
         return picture.Row(origin.y + at.y)[origin.x + at.x];
@@ -274,8 +274,8 @@ TEST_F(EqualizerEditor, AnotherResponseStandsBesideItsOwn) {
 class EqualizerDialogs : public DialogTest {
 protected:
     EqualizerDialogs() {
-        equalizer.SampleRate = 44100;
-        for (BandPoint& band : equalizer.Bands) band.Enabled = true;
+        equalizer.sampleRate = 44100;
+        for (BandPoint& band : equalizer.bands) band.enabled = true;
         equalizer.Update();
         OpenWindow();
     }
@@ -296,7 +296,7 @@ protected:
 };
 
 TEST_F(EqualizerDialogs, ListeningEndsWithTheWindow) {
-    equalizer.AutoListenEnabled = true;
+    equalizer.autoListenEnabled = true;
     for (const uint8_t keys : {0, int(Event::Shift)}) { // a band, or a range around the pointer
         TwWindow dialog(window, "Equalizer", {});
         auto* const editor = new TwEqualizerEditor(&dialog, equalizer);
@@ -308,12 +308,12 @@ TEST_F(EqualizerDialogs, ListeningEndsWithTheWindow) {
         const TwVector2DT<int> origin = editor->GetWindowOrigin();
         const double gain = keys ? 20 : 0;
         display.time += 500; // people need some before they click
-        display.Send({Event::LeftDown, origin.x + transform.x.ToNearest(equalizer.Bands[2].Position),
+        display.Send({Event::LeftDown, origin.x + transform.x.ToNearest(equalizer.bands[2].position),
                       origin.y + transform.y.ToNearest(gain), uint8_t(keys | Event::LeftButton)},
                      GetFront());
         gui.Pump();
-        ASSERT_EQ(equalizer.GetSections().size(), 1u) << int(keys) << ' ' << equalizer.ListenBand;
-        EXPECT_EQ(equalizer.FreeListenActive, keys != 0);
+        ASSERT_EQ(equalizer.GetSections().size(), 1u) << int(keys) << ' ' << equalizer.listenBand;
+        EXPECT_EQ(equalizer.freeListenActive, keys != 0);
         Press(TwKeyEscape);
         EXPECT_FALSE(dialog.IsOpen());
         EXPECT_EQ(equalizer.GetSections().size(), all);
@@ -324,9 +324,9 @@ TEST_F(EqualizerDialogs, BandsAreCopiedAndStoredAsTheyAre) {
     auto* const editor = new TwEqualizerEditor(&window, equalizer);
     editor->hasBandFiles = true;
     window.SetClientControl(editor);
-    BandPoint& source = equalizer.Bands[1];
-    source.Type = TwAudioFilters::AllPass; // which no button offers
-    source.Gain = -7;
+    BandPoint& source = equalizer.bands[1];
+    source.type = TwAudioFilters::AllPass; // which no button offers
+    source.gain = -7;
     const std::string home = getenv("HOME") ? getenv("HOME") : "";
     setenv("HOME", user.folder.path.c_str(), 1); // where the dialogs begin
     const auto open = [&](int band) {
@@ -348,8 +348,8 @@ TEST_F(EqualizerDialogs, BandsAreCopiedAndStoredAsTheyAre) {
     Press(TwKeyReturn);
     gui.Pump();
     for (const int band : {2, 3}) {
-        EXPECT_EQ(equalizer.Bands[band].Type, TwAudioFilters::AllPass) << band;
-        EXPECT_EQ(equalizer.Bands[band].Gain, -7) << band;
+        EXPECT_EQ(equalizer.bands[band].type, TwAudioFilters::AllPass) << band;
+        EXPECT_EQ(equalizer.bands[band].gain, -7) << band;
     }
 
     writeTestFile(user.folder / "other.tweqb", "no band at all");
@@ -358,7 +358,7 @@ TEST_F(EqualizerDialogs, BandsAreCopiedAndStoredAsTheyAre) {
     Press(TwKeyReturn);
     gui.Pump();
     EXPECT_EQ(GetTitle(), "Error");
-    EXPECT_EQ(equalizer.Bands[3].Gain, -7);
+    EXPECT_EQ(equalizer.bands[3].gain, -7);
     Press(TwKeyReturn);
     setenv("HOME", home.c_str(), 1);
 }

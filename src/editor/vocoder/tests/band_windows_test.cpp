@@ -152,7 +152,7 @@ TEST_F(BandWindows, ADragIsOneEdit) {
         std::string heard;
     } host;
     const OwnUserData user;
-    TwAudioEffectPluginToAudioPluginAdapter frame("Ombrel", OmbrelAudioEffectPluginInterface);
+    TwFrame frame("Ombrel", OmbrelAudioEffectPluginInterface);
     frame.Initialize();
     frame.adapter = &host;
     auto& automated = static_cast<Effect&>(*frame.GetEffectHost().QueryInstance());

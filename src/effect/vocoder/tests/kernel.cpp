@@ -104,7 +104,7 @@ void BendCurve(VocoderBands& bands, int index) {
 
 std::vector<Case> MakeCases() {
     std::vector<Case> cases;
-    for (int mode = 0; mode < 8; ++mode) {
+    for (int mode = 0; mode < int(VocoderMode::Count); ++mode) {
         const auto setMode = [mode](Parameters& p, auto&) {
             p.mode = VocoderMode(mode);
             p.ratio = 0.7;
@@ -268,7 +268,7 @@ TEST(VocoderKernel, StaysFiniteWhateverArrives) {
             for (int c = 0; c < InputCount; ++c)
                 for (int i = 0; i < Count; ++i) inputs[c][i] = signal.sample(c, i);
             for (int repeat = 0; repeat < 3; ++repeat) {
-                const int mode = runs++ % 8;
+                const int mode = runs++ % int(VocoderMode::Count);
                 Parameters parameters;
                 parameters.mode = VocoderMode(mode);
                 parameters.ratio = 0.5;
@@ -319,7 +319,7 @@ const struct {
          p.carrierOrder = 2 + step % 4;
          p.modulatorOrder = 5 - step % 4;
      }},
-    {"mode", [](Parameters& p, auto&, int step) { p.mode = VocoderMode(step % 8); }},
+    {"mode", [](Parameters& p, auto&, int step) { p.mode = VocoderMode(step % int(VocoderMode::Count)); }},
     {"swap", [](Parameters& p, auto&, int step) { p.swap = step % 2; }},
     {"everything",
      [](Parameters& p, auto&, int step) {

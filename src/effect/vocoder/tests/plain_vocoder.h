@@ -129,17 +129,17 @@ private:
             const double r = std::clamp(e[b] + resonance * resonance, 0.0, 1.0);
             const double own = set.curveEnabled[resonances] ? q + (20 - q) * r * r : Q;
             auto& cascade = bands[b].filters[bank];
-            for (int k = cascade.Count; k < order; ++k)
+            for (int k = cascade.count; k < order; ++k)
                 for (auto& channel : bands[b].states[bank]) channel[k].Reset();
-            cascade.Count = order;
+            cascade.count = order;
             // The level is that of the bands without their curves.
             TwAudioFilters::Filter<double> plain;
             plain.Design(TwAudioFilters::BandPass, 0, even[b], rate, Q);
             TwComplex response{1, 0};
             for (int k = 0; k < order; ++k) {
-                auto& section = cascade.Sections[k];
+                auto& section = cascade.sections[k];
                 section.Design(TwAudioFilters::BandPass, 0, f[b], rate, own);
-                if (f[b] >= rate / 2) section.B0 = section.B1 = section.B2 = section.C1 = section.C2 = 0;
+                if (f[b] >= rate / 2) section.b0 = section.b1 = section.b2 = section.c1 = section.c2 = 0;
                 response = response * plain.Response(2 * M_PI * even[n / 2] / rate);
             }
             if (even[b] < rate / 2) sum += response;
@@ -181,8 +181,8 @@ private:
         for (int bank : {0, 1}) {
             Signal& signal = band.signal[bank] = bank ? modulator : carrier;
             const auto& cascade = band.filters[bank];
-            for (int k = 0; k < cascade.Count; ++k)
-                ProcessSections(&cascade.Sections[k], 1, &band.states[bank][c][k], signal.data(),
+            for (int k = 0; k < cascade.count; ++k)
+                ProcessSections(&cascade.sections[k], 1, &band.states[bank][c][k], signal.data(),
                                 signal.data(), count);
         }
         Detect(band, 1, c, p.freeze);

@@ -55,9 +55,9 @@ public:
     float echo = 0.0f; // of the last block
 };
 
-class Frame : public TwAudioEffectPluginToAudioPluginAdapter {
+class Frame : public TwFrame {
 public:
-    Frame() : TwAudioEffectPluginToAudioPluginAdapter("Gain", CallPluginInterface<GainEffect>) {
+    Frame() : TwFrame("Gain", CallPluginInterface<GainEffect>) {
         Initialize();
         SetSampleRate(48000.0);
         SetChannelCounts(2, 2);
@@ -82,9 +82,8 @@ struct FrameTest : testing::Test {
 };
 
 TEST_F(FrameTest, NeedsItsEffect) {
-    struct Maker : TwAudioEffectPluginToAudioPluginAdapter {
-        explicit Maker(TwPluginInterface interface)
-            : TwAudioEffectPluginToAudioPluginAdapter("None", interface) {}
+    struct Maker : TwFrame {
+        explicit Maker(TwPluginInterface interface) : TwFrame("None", interface) {}
     };
     EXPECT_THROW(Maker(nullptr), TwException);
     EXPECT_THROW(Maker([](void*, int64_t, TwCallArgs*) -> int64_t { return 0; }), TwException);

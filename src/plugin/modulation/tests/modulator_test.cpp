@@ -69,8 +69,8 @@ TEST(Modulator, FollowsTempoAndPositionOfTheHost) {
 TEST(Modulator, NotesRestartTheOscillator) {
     Rig rig;
     TwLFO& modulator = rig.Start(0, TwLFO::Normal);
-    modulator.settings.enabled = true;
-    modulator.settings.phase = -0.6; // counts as 0.4
+    modulator.midiReset.enabled = true;
+    modulator.midiReset.phase = -0.6; // counts as 0.4
     modulator.sync.enabled = true;
     rig.playing = true;
     rig.Run(1000);
@@ -92,7 +92,7 @@ TEST(Modulator, HearsNotesWhenTheyArePlayed) {
         Rig rig;
         rig.Start(0, TwLFO::Envelope).envelopeMode = TwLFO::MIDI;
         TwLFO& oscillator = rig.Start(1, TwLFO::Normal);
-        oscillator.settings.enabled = oscillator.settings.noteOff = true;
+        oscillator.midiReset.enabled = oscillator.midiReset.noteOff = true;
         rig.controllers.noteControllers[0].enabled.value = true; // moves a parameter by itself
         rig.controllers.Choose(rig.controllers.noteControllers[0], 2);
         std::vector<double> outputs;

@@ -55,7 +55,7 @@ TEST(ModulatorStore, EverySettingComesBack) {
     source.envelopeMode = TwLFO::MIDI;
     source.phaseSyncGroup = 3;
     source.currentPresetIndex = 12;
-    source.settings = {true, false, true, true, true, 0.25, 0.75, 30, 90, 5, 0.5};
+    source.midiReset = {true, false, true, true, true, 0.25, 0.75, 30, 90, 5, 0.5};
     source.sync.enabled = true;
     source.sync.length.value = 3;
     source.sync.type.value = 2;
@@ -67,7 +67,7 @@ TEST(ModulatorStore, EverySettingComesBack) {
     follower.settings.releaseTimeMode = 5;
     follower.detector.attackShape.points[1]->y = 3.0;
     follower.sideChain.settings.equalizerEnabled = true;
-    follower.sideChain.settings.equalizer.Bands[2].Gain = -6.0;
+    follower.sideChain.settings.equalizer.bands[2].gain = -6.0;
     rig.Aim(source, 4);
     source.InsertTarget(1, {});
     source.targets[1].parameterName = "effect - gain 6";
@@ -86,7 +86,7 @@ TEST(ModulatorStore, EverySettingComesBack) {
     EXPECT_EQ(target.targets[1].backup, 0.625);
     EXPECT_EQ(target.parameters[Parameter::FollowerRMSLength].value, 0.05);
     EXPECT_EQ(target.GetFollower().detector.attackShape.points[1]->y, 3.0);
-    EXPECT_EQ(target.GetFollower().sideChain.settings.equalizer.Bands[2].Gain, -6.0);
+    EXPECT_EQ(target.GetFollower().sideChain.settings.equalizer.bands[2].gain, -6.0);
 
     // A modulator that is off keeps nobody's value.
     read.RemoveAttribute("Enabled");
@@ -147,7 +147,7 @@ TEST(ModulatorStore, MissingKeysHaveTheirOwnMeaning) {
     EXPECT_TRUE(modulator.followerProject && modulator.envelopeProject && modulator.randomProject);
     EXPECT_FALSE(modulator.highSpeed);
     EXPECT_EQ(modulator.sync.length.value, 7);
-    EXPECT_EQ(modulator.settings.highestKey, 127);
+    EXPECT_EQ(modulator.midiReset.highestKey, 127);
     EXPECT_EQ(modulator.GetFollower().settings.attackMode, 3);
     EXPECT_FALSE(modulator.targets[0].enabled);
 
@@ -375,7 +375,7 @@ TEST(State, BringsTheSameWhereverItIsLoaded) {
     for (TwLFO& modulator : used.modulators) {
         modulator.mode = TwLFO::Pitch;
         modulator.highSpeed = modulator.sync.enabled = true;
-        modulator.settings.enabled = true;
+        modulator.midiReset.enabled = true;
         modulator.generator.stepCount = 20;
         modulator.generator.envelope.points[1]->y = 0.5;
         modulator.envelope.customShape = true;
