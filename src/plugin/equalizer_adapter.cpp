@@ -27,9 +27,8 @@ TwAudioFilters::FilterType ToType(double value) {
 
 } // namespace
 
-TwEqualizerAdapter::TwEqualizerAdapter(TwEqualizerProcessor& equalizer)
-    : equalizer_(equalizer), sentValues_(TwEqualizerSettings::BandCount * KindCount, -1.0) {
-    count = static_cast<int32_t>(sentValues_.size());
+TwEqualizerAdapter::TwEqualizerAdapter(TwEqualizerProcessor& equalizer) : equalizer_(equalizer) {
+    count = TwEqualizerSettings::BandCount * KindCount;
 }
 
 void TwEqualizerAdapter::SetParameter(int sub, double value, bool silent) {
@@ -115,13 +114,4 @@ bool TwEqualizerAdapter::IsParameterInterpolated(int sub) {
 void TwEqualizerAdapter::SetRampValue(int sub, double value) {
     SetParameter(sub, value, true);
     equalizer_.Update();
-}
-
-void TwEqualizerAdapter::SendChanges(int band) {
-    for (int sub = band * KindCount; sub < (band + 1) * KindCount; ++sub) {
-        const double value = GetParameter(sub);
-        if (std::fabs(value - sentValues_[sub]) < 1e-50) continue;
-        sentValues_[sub] = value;
-        SendAutomationValue(sub, value);
-    }
 }

@@ -2,8 +2,6 @@
 
 #include "plugin/automation.h"
 
-#include <vector>
-
 class TwEqualizerProcessor;
 
 /// Shows the bands of an equalizer as host parameters, seven for each. The equalizer's `lock` guards them.
@@ -25,12 +23,8 @@ public:
     void SetRampValue(int sub, double value) override;
     void FinishRamp(int sub, double target) override { SetRampValue(sub, target); }
 
-    /// For an editor that has changed a band: reports to the host what is new.
-    void SendChanges(int band);
-
 private:
     enum Kind { Enable, Frequency, Gain, Q, Type, Harmonics, Semitones, KindCount };
 
     TwEqualizerProcessor& equalizer_;
-    std::vector<double> sentValues_;
 };

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <functional>
 #include <span>
+#include <utility>
 
 namespace {
 
@@ -33,7 +34,7 @@ void AddRecords(std::span<TwPluginParameter> records, int firstIndex, TwPlugin& 
 
 void AddSpecial(TwPluginSpecial& special, TwPlugin& effect, const Add& addAdapter) {
     const TwSpecialAdapter::Place place{special.name, *effect.lock, &effect};
-    special.adapter = nullptr;
+    TwAutomationAdapter* const own = std::exchange(special.adapter, nullptr);
     const auto add = [&](std::shared_ptr<TwAutomationAdapter> adapter, uint32_t tag) {
         adapter->section = JoinWithDash(special.nameQualifier, special.nameDetail);
         adapter->tag = tag;
@@ -61,7 +62,7 @@ void AddSpecial(TwPluginSpecial& special, TwPlugin& effect, const Add& addAdapte
             special.tag);
         break;
     case TwPluginSpecial::Kind::Adapter: // stays the effect's
-        add({std::shared_ptr<void>(), static_cast<TwAutomationAdapter*>(special.value)}, special.tag);
+        add({std::shared_ptr<void>(), own}, special.tag);
         break;
     }
 }

@@ -204,6 +204,7 @@ void TwParameterTable::ReplaceTemporary(std::shared_ptr<TwTemporaryParameters> r
 }
 
 void TwParameterTable::UpdateEditors() {
+    if (hostOutdated.exchange(false)) SendAllParameters();
     const auto update = [](const Adapters& adapters) {
         for (const auto& adapter : adapters) {
             if (adapter->hostOutdated.exchange(false)) adapter->SendAllAutomation();

@@ -105,6 +105,7 @@ TwPluginParameters::TwPluginParameters(TwControl* parent, const TwString& name, 
     TwPanel* captioned = nullptr; // where switches find a caption
     TwLayout* groups = nullptr;
     bool isFirst = true;
+    uint32_t groupColumns = 0;
     for (const int place : order) {
         Record& record = *records[place];
         const int index = firstIndex + place;
@@ -117,18 +118,24 @@ TwPluginParameters::TwPluginParameters(TwControl* parent, const TwString& name, 
             container = group;
             groups->AppendControl(group);
             isFirst = true;
+            groupColumns = record.layout.columns[layout];
             continue;
         }
         if (record.type == Record::Type::Bool && record.layout.inCaption && captioned) {
             AddSwitch(*captioned, AddItem(record, index), record.key, TextContent(record.name));
             continue;
         }
-        const int columns = 2 * record.layout.columns[layout];
-        if (isFirst || columns > 0) new TwLayoutGrid(container, std::max(columns, 2));
+        const uint32_t own = record.layout.columns[layout],
+                       columns = own > 0 || !isFirst ? own : groupColumns;
+        if (isFirst || columns > 0) new TwLayoutGrid(container, 2 * std::max(int(columns), 1));
         isFirst = false;
         AddControl(container, record, index);
     }
-    if (part == Part::Main && hasAdvanced_) AddAdvancedButton();
+    if (part != Part::Main) return;
+    temporaryPlace_ = new TwContainer(this, "Temporary");
+    (new TwLayoutTop(this))->AppendControl(temporaryPlace_);
+    ShowTemporary();
+    if (hasAdvanced_) AddAdvancedButton();
 }
 
 TwPluginParameters::~TwPluginParameters() {
@@ -144,29 +151,35 @@ std::vector<Record*> TwPluginParameters::GetRecords() {
     }
     {
         const TwLockGuard guard(effect_.lock);
-        temporary_ = effect_.info.temporary;
+        records_ = effect_.info.temporary;
     }
-    if (temporary_)
-        for (Record& record : temporary_->parameters) records.push_back(&record);
+    if (records_)
+        for (Record& record : records_->parameters) records.push_back(&record);
     return records;
 }
 
 bool TwPluginParameters::IsShown(const Record& record) const {
     using Layout = Record::Layout;
-    return !record.layout.hidden &&
-           record.layout.window != (part_ == Part::Advanced ? Layout::MainOnly : Layout::AdvancedOnly);
+    if (record.layout.hidden || part_ == Part::Temporary) return !record.layout.hidden;
+    return record.layout.window != (part_ == Part::Advanced ? Layout::MainOnly : Layout::AdvancedOnly);
 }
 
 void TwPluginParameters::OnRefresh(const TwOnItemParams<uint32_t>& params) {
+    if (params.item & TwUILink::TemporaryParameters && temporaryPlace_) {
+        ShowTemporary();
+        GetWindow().InvalidateMinimalSize();
+    }
     if (!(params.item & TwUILink::Layout)) return;
     for (const auto& item : items_) item->Show();
+    if (temporary_) temporary_->OnRefresh(params);
     if (advancedWindow_) advanced_->OnRefresh(params);
 }
 
 TwControl* TwPluginParameters::GetControl(int parameter) const {
     const auto found =
         std::ranges::find(items_, parameter, [](const std::unique_ptr<Item>& item) { return item->index; });
-    return found != items_.end() ? (*found)->control : nullptr;
+    if (found != items_.end()) return (*found)->control;
+    return temporary_ ? temporary_->GetControl(parameter) : nullptr;
 }
 
 TwPluginParameters::Item& TwPluginParameters::AddItem(Record& record, int index) {
@@ -257,16 +270,29 @@ void TwPluginParameters::AddAdvancedButton() {
     (new TwLayoutTop(this))->AppendControl(button);
 }
 
+TwPluginParameters* TwPluginParameters::AddPart(TwControl* parent, const char* name, Part part) {
+    auto* const added = new TwPluginParameters(parent, TwString::Literal(name), effect_, layout_, part);
+    added->OnEdited.Connect<&TwPluginParameters::OnPartEdited>(this);
+    return added;
+}
+
+void TwPluginParameters::ShowTemporary() {
+    temporary_ = nullptr;
+    temporaryPlace_->DeleteChildren();
+    TwPluginParameters* const shown = AddPart(temporaryPlace_, "TemporaryParameters", Part::Temporary);
+    (new TwLayoutTop(temporaryPlace_))->AppendControl(shown);
+    temporaryPlace_->SetVisible(!shown->items_.empty());
+    temporary_ = shown;
+}
+
 TwWindow* TwPluginParameters::MakeAdvancedWindow() {
     auto window = std::make_unique<TwWindow>(GetWindow(), "AdvancedSettings", Translate("Advanced settings"));
     window->SetCaptionType(TwCaptionType::Normal);
-    window->minimalClientSize.x = 400;
     const TwCloseButtonBar close(window.get());
     auto* const scroller = new TwScroller(window.get(), "scroller", TwScroller::NoBars);
     window->SetClientControl(scroller);
     TwContainer* const contents = scroller->GetContainer();
-    advanced_ = new TwPluginParameters(contents, "AdvancedParameters", effect_, layout_, Part::Advanced);
-    advanced_->OnEdited.Connect<&TwPluginParameters::OnAdvancedEdited>(this);
+    advanced_ = AddPart(contents, "AdvancedParameters", Part::Advanced);
     contents->SetClientControl(advanced_);
     scroller->FitScreen();
     advancedWindow_ = std::move(window);

@@ -9,23 +9,20 @@
 #include <vector>
 
 /// Shows the parameters of an effect, arranged as their records say: one control for each, groups in panels
-/// of their own. What anybody else changes shows with the next pump.
+/// of their own. Temporary ones stand below the others and come and go with them. What anybody else changes
+/// shows with the next pump.
 class TwPluginParameters : public TwPanel {
 public:
-    enum class Part {
-        Main,
-        Advanced, // what "Advanced settings" shows
-        Temporary // what the effect has at this moment: make a new panel when it has others
-    };
     /// `layout` is the frame's editor mode: sliders, knobs or buttons.
-    TwPluginParameters(TwControl* parent, const TwString& name, TwPlugin& effect, int layout,
-                       Part part = Part::Main);
+    TwPluginParameters(TwControl* parent, const TwString& name, TwPlugin& effect, int layout)
+        : TwPluginParameters(parent, name, effect, layout, Part::Main) {}
     ~TwPluginParameters() override;
 
-    /// For `TwFrameEditor::refresh`: settings were loaded.
+    /// For `TwFrameEditor::refresh`: settings were loaded, or temporary parameters have come or gone.
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
 
-    /// The user has changed the parameter of that index, here or in "Advanced settings".
+    /// The user has changed the parameter of that index, here or in "Advanced settings". Temporary ones go on
+    /// behind those of the table.
     TwCallback<TwOnItemParams<int>> OnEdited;
 
     /// Null when it is hidden. Of a group, its panel; of a switch in a caption, the panel that has it.
@@ -37,7 +34,9 @@ public:
 
 private:
     struct Item;
+    enum class Part { Main, Advanced, Temporary };
 
+    TwPluginParameters(TwControl* parent, const TwString& name, TwPlugin& effect, int layout, Part part);
     std::vector<TwPluginParameter*> GetRecords();
     bool IsShown(const TwPluginParameter& parameter) const;
     void AddControl(TwControl* container, TwPluginParameter& parameter, int index);
@@ -46,13 +45,18 @@ private:
     void AddSwitch(TwPanel& group, Item& item, const TwString& name, TwContent content);
     Item& AddItem(TwPluginParameter& parameter, int index);
     void AddAdvancedButton();
-    void OnAdvancedEdited(const TwOnItemParams<int>& params) { OnEdited.Call(params); }
+    /// Another part of the same parameters, whose changes are told here, too.
+    TwPluginParameters* AddPart(TwControl* parent, const char* name, Part part);
+    void ShowTemporary();
+    void OnPartEdited(const TwOnItemParams<int>& params) { OnEdited.Call(params); }
 
     TwPlugin& effect_;
     const int layout_;
     const Part part_;
-    std::shared_ptr<TwTemporaryParameters> temporary_; // that are shown
-    std::vector<std::unique_ptr<Item>> items_;         // go after the controls that use them
+    std::shared_ptr<TwTemporaryParameters> records_; // of `Part::Temporary`: stay as long as they are shown
+    std::vector<std::unique_ptr<Item>> items_;       // go after the controls that use them
+    TwContainer* temporaryPlace_ = nullptr;
+    TwPluginParameters* temporary_ = nullptr; // in there, or null
     bool hasAdvanced_ = false;
     std::unique_ptr<TwWindow> advancedWindow_;
     TwPluginParameters* advanced_ = nullptr; // in there

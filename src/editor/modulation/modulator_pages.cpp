@@ -31,30 +31,6 @@ ModulatorPages::RMSLength& ModulatorPages::RMSLength::operator=(double value) {
     return *this;
 }
 
-/// A shape that hosts can automate. They hear of what the user changes, and the editor shows what they
-/// change.
-class ModulatorPages::HostShape final : public TwEventTarget {
-public:
-    HostShape(TwControl& editor, const std::vector<TwAutomationAdapter*>& adapters,
-              std::function<void()> show)
-        : parameters_(*new EditedParameters(editor, adapters)), show_(std::move(show)) {
-        editor.OnNotify.Connect<&HostShape::OnEdited>(this);
-        for (TwAutomationAdapter* const adapter : adapters)
-            adapter->changed.Connect<&HostShape::OnAutomated>(this);
-    }
-    void Learn() { parameters_.Learn(); }
-
-private:
-    void OnEdited(const TwOnNotifyParams&) { parameters_.Report(); }
-    void OnAutomated(const TwOnNotifyParams&) {
-        Learn();
-        show_();
-    }
-
-    EditedParameters& parameters_; // a part of the editor
-    const std::function<void()> show_;
-};
-
 ModulatorPages::ModulatorPages(TwControl* parent, TwFrame& frame, TwLFO& modulator, TwValueControlKind kind)
     : TwContainer(parent, "CRight"), frame_(frame), modulator_(modulator),
       kind_(kind), rmsLength_{modulator.parameters[Parameter::FollowerRMSLength]} {
@@ -82,10 +58,10 @@ ModulatorPages::ModulatorPages(TwControl* parent, TwFrame& frame, TwLFO& modulat
     AddPitchPage();
     AlignSliders(values_);
     tabs_->SetSelectedLink(&modulator.mode);
-    hostShapes_.push_back(std::make_unique<HostShape>(*generator_, modulator.generatorAdapters,
-                                                      [this] { generator_->Show(); }));
-    hostShapes_.push_back(std::make_unique<HostShape>(*envelope_, modulator.envelopeAdapters,
-                                                      [this] { envelope_->Actualise(); }));
+    hostShapes_ = {new EditedParameters(*generator_, modulator.generatorAdapters),
+                   new EditedParameters(*envelope_, modulator.envelopeAdapters)};
+    hostShapes_[0]->Follow([this] { generator_->Show(); });
+    hostShapes_[1]->Follow([this] { envelope_->Actualise(); });
     ShowSwitches();
 }
 
@@ -98,7 +74,7 @@ void ModulatorPages::Actualise() {
     group_->Actualise();
     generator_->Actualise();
     envelope_->Actualise();
-    for (const auto& shape : hostShapes_) shape->Learn();
+    for (EditedParameters* const shape : hostShapes_) shape->Learn();
     for (TwControlValue* const value : values_) value->Actualise();
     sync_->Actualise();
     midiReset_->Actualise();

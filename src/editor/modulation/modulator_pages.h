@@ -7,6 +7,7 @@
 #include "gui/core/panels.h"
 #include "plugin/frame/frame.h"
 
+class EditedParameters;
 class HostSyncPanel;
 class TwCheckBox;
 class TwMIDIResetProcessorEditor;
@@ -88,8 +89,7 @@ private:
     HostSyncPanel* sync_;
     TwMIDIResetProcessorEditor* midiReset_;
     TwADSREditor* envelope_;
-    class HostShape;
-    std::vector<std::unique_ptr<HostShape>> hostShapes_;
+    std::vector<EditedParameters*> hostShapes_; // parts of the two editors
     std::vector<TwControlValue*> values_;
     std::vector<TwControl*> free_;  // only without synchronization
     std::vector<TwControl*> gated_; // only for envelopes that begin with the level

@@ -23,12 +23,21 @@ std::unique_ptr<TwWindow> SelectParameter(TwWindow& owner, TwParameterTable& par
     auto window = std::make_unique<TwStringListBoxWithTreeWindow>(
         owner, "ParameterSelector", Translate("Select parameter"), Translate("Global"));
     TwStringListBoxWithTree& list = *window->list;
-    for (int i = 0; i < parameters.GetTotalParameterCount(); ++i)
-        list.AddString(SplitIdentifier(parameters.GetParameterID(i)), i);
-    if (current >= 0 && current < parameters.GetTotalParameterCount()) list.SetCurrentItem(current);
-    window->Show([&list, chosen = std::move(chosen)](TwModalValue result) {
-        const std::optional<int64_t> item = list.GetCurrentItem();
-        if (result == TwModalValue::Ok && item) chosen(int(*item));
-    });
+    std::vector<TwString> shown;
+    for (int i = 0, count = parameters.GetTotalParameterCount(); i < count; ++i) {
+        shown.push_back(parameters.GetParameterID(i));
+        list.AddString(SplitIdentifier(shown.back()), i);
+    }
+    if (current >= 0 && current < std::ssize(shown)) list.SetCurrentItem(current);
+    window->Show(
+        [&list, &parameters, shown = std::move(shown), chosen = std::move(chosen)](TwModalValue result) {
+            const std::optional<int64_t> item = list.GetCurrentItem();
+            if (result != TwModalValue::Ok || !item) return;
+            int parameter = int(*item);
+            const TwString& id = shown[parameter];
+            // Temporary ones may have another place by now, or be gone.
+            if (parameters.GetParameterID(parameter) != id) parameter = parameters.FindParameterIndex(id);
+            if (parameter >= 0) chosen(parameter);
+        });
     return window;
 }

@@ -10,7 +10,7 @@ constexpr int TicksBetweenSteps = 10;
 } // namespace
 
 EditedParameters::EditedParameters(TwControl& editor, const std::vector<TwAutomationAdapter*>& adapters)
-    : TwControl(&editor) {
+    : TwControl(&editor), editor_(editor) {
     overlayControl = true;
     passive = true;
     receivesMouse = false;
@@ -20,6 +20,20 @@ EditedParameters::EditedParameters(TwControl& editor, const std::vector<TwAutoma
     SetControlType(TwControlType::NoBackground);
     for (TwAutomationAdapter* const adapter : adapters)
         for (int i = 0; i < adapter->count; ++i) values_.push_back({adapter, i, adapter->GetParameter(i)});
+}
+
+void EditedParameters::Follow(std::function<void()> show) {
+    show_ = std::move(show);
+    editor_.OnNotify.Connect<&EditedParameters::OnEdited>(this);
+    const TwAutomationAdapter* last = nullptr;
+    for (const Value& value : values_)
+        if (value.adapter != std::exchange(last, value.adapter))
+            value.adapter->changed.Connect<&EditedParameters::OnAutomated>(this);
+}
+
+void EditedParameters::OnAutomated(const TwOnNotifyParams&) {
+    Learn();
+    show_();
 }
 
 void EditedParameters::Learn() {

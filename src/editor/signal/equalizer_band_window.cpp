@@ -2,7 +2,6 @@
 
 #include "core/exception.h"
 #include "core/formatter.h"
-#include "dsp/equalizer/value_q.h"
 #include "editor/signal/equalizer_editor.h"
 #include "gui/controls/check_box.h"
 #include "gui/controls/standard_buttons.h"
@@ -22,7 +21,6 @@ namespace {
 
 constexpr const char* OrderNames[] = {"12 dB/oct", "24 dB/oct", "36 dB/oct", "48 dB/oct",  "60 dB/oct",
                                       "72 dB/oct", "84 dB/oct", "96 dB/oct", "108 dB/oct", "120 dB/oct"};
-const TwValueQ QText;
 
 template<class T>
 std::unique_ptr<TwValue> MakeNumber(const TwLinkedValue<T>& link, T minimum, T maximum, T initial) {
@@ -126,32 +124,24 @@ void TwEqualizerBandWindow::AddGeneral(int band) {
     panel->AddCaptionButton(std::move(invert));
 
     const auto link = [&](auto& variable) { return LinkGuarded(*panel, variable, equalizer_.lock); };
-    auto frequency = std::make_unique<TwValueFrequencyLog>(link(band_.position));
-    frequency->defaultValue = frequency->minimum + (frequency->maximum - frequency->minimum) * (band + 1) /
-                                                       (TwEqualizerSettings::BandCount + 1);
+    using Value = TwEqualizerEditor::BandValue;
+    const auto value = [&](Value kind) { return editor_.CreateBandValue(band, kind, *panel); };
     AddValue(panel, "freq", "Frequency",
              "<name>Frequency</name> defines the central frequency of the band, which has a different "
              "meaning depending on the filter type.",
-             std::move(frequency));
-    auto q = std::make_unique<TwValueNumber<double>>(link(band_.qNorm), 0, 1);
-    q->defaultValue = BandPoint().qNorm;
-    q->unit = &QText;
+             value(Value::Frequency));
     q_ = AddValue(
         panel, "Q", "Q",
         "<name>Q</name> defines bandwidth. Note that Q is an engineering term and the higher it is, the "
         "lower the bandwidth. Therefore our implementation is trying to be more user-friendly, and by "
         "increasing the value (thus to the right), the bandwidth is increased as well. The editor still "
         "displays the Q value correctly.",
-        std::move(q));
-    auto gain =
-        std::make_unique<TwValueNumber<double>>(link(band_.gain), -BandPoint::MaxGain, BandPoint::MaxGain);
-    gain->defaultValue = 0;
-    gain->format = "{+0.2} dB";
+        value(Value::Width));
     gain_ =
         AddValue(panel, "Gain", "Gain",
                  "<name>Gain</name> defines how the particular frequencies are amplified or attenuated. This "
                  "parameter is used only by peak and shelf filters.",
-                 std::move(gain));
+                 value(Value::Gain));
     if (!HasSliders()) new TwLayoutGrid(panel, 2);
     order_ = new TwSwitcher(
         panel, "Order",

@@ -4,11 +4,13 @@
 #include "dsp/equalizer/equalizer_response.h"
 #include "dsp/equalizer/value_q.h"
 #include "editor/signal/equalizer_band_window.h"
+#include "editor/signal/setting_rows.h"
 #include "editor/signal/shape_drawing.h"
 #include "gui/core/style.h"
 #include "gui/raster/shades.h"
 #include "gui/values/selector.h"
 #include "module/module.h"
+#include "values/number_kinds.h"
 #include "values/units.h"
 
 #include <cmath>
@@ -391,6 +393,29 @@ void TwEqualizerEditor::OpenBandWindow(int band) {
 }
 
 // Controls elsewhere.
+
+std::unique_ptr<TwValue> TwEqualizerEditor::CreateBandValue(int index, BandValue kind, TwControl& user) {
+    static const TwValueQ QText;
+    BandPoint& band = equalizer_.bands[index];
+    const auto link = [&](double& variable) { return LinkGuarded(user, variable, equalizer_.lock); };
+    if (kind == BandValue::Frequency) {
+        auto frequency = std::make_unique<TwValueFrequencyLog>(link(band.position));
+        frequency->defaultValue = frequency->minimum + (frequency->maximum - frequency->minimum) *
+                                                           (index + 1) / (TwEqualizerSettings::BandCount + 1);
+        return frequency;
+    }
+    if (kind == BandValue::Width) {
+        auto q = std::make_unique<TwValueNumber<double>>(link(band.qNorm), 0, 1);
+        q->defaultValue = BandPoint().qNorm;
+        q->unit = &QText;
+        return q;
+    }
+    auto gain =
+        std::make_unique<TwValueNumber<double>>(link(band.gain), -BandPoint::MaxGain, BandPoint::MaxGain);
+    gain->defaultValue = 0;
+    gain->format = "{+0.2} dB";
+    return gain;
+}
 
 void TwEqualizerEditor::BindControl(int band, TwControl& control, BandUse use) {
     control.OnNotify.Connect<&TwEqualizerEditor::OnBoundControl>(this);

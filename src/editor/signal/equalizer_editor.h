@@ -43,6 +43,10 @@ public:
     void ShowResponse(bool shown, const TwEqualizerProcessor* other = nullptr);
     double responseRange = BandPoint::MaxGain; // in dB, up and down; points keep theirs
 
+    enum class BandValue : uint8_t { Frequency, Width, Gain };
+    /// For a control of that band which lives as long as `user`.
+    std::unique_ptr<TwValue> CreateBandValue(int band, BandValue kind, TwControl& user);
+
     /// What a control elsewhere shows of a band. All but switches and pictures are off while the band is.
     enum class BandUse : uint8_t {
         Any,

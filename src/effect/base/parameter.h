@@ -5,8 +5,10 @@
 #include "core/string.h"
 #include "values/parameter_text.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
+#include <iterator>
 #include <memory>
 #include <optional>
 
@@ -78,9 +80,13 @@ public:
         bool otherControl = false;
         Window window = Everywhere; // one that is AdvancedOnly brings up "Advanced settings"
         TwString icon;              // of a group: the name of a picture among the program's resources
-        bool flags[3] = {};
-        uint32_t columns[3] = {};
-        int32_t shifts[3] = {};
+
+        // For sliders, knobs and buttons, which differ in the room that they need.
+        bool flags[3] = {};       // of a group: it stands beside the one before
+        uint32_t columns[3] = {}; // it, or the group, begins a grid of so many; 0: it goes on with the last
+        int32_t shifts[3] = {};   // it stands so many places further on than in the table
+
+        void SetColumns(uint32_t count) { std::fill(std::begin(columns), std::end(columns), count); }
     } layout;
 
     /// The value in use.

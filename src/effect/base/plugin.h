@@ -84,13 +84,14 @@ struct TwPluginSpecial {
     Kind kind = Kind::Envelope;
     TwString name;
     TwString nameDetail, nameQualifier;
-    void* value = nullptr; // by kind: a TwSignalGenerator, TwADSR, TwEnvelope, or the effect's own adapter
+    void* value = nullptr; // by kind: a TwSignalGenerator, TwADSR or TwEnvelope
     uint32_t tag = 0;
     /// Full randomization calls `randomize` once in so many times. Null: the value has no presets to draw
     /// from.
     uint32_t period = 1;
     void (*randomize)(void* value) = nullptr;
-    /// The host's parameters of it, or their first block. Set by the frame.
+    /// The host's parameters of it, or their first block. Set by the frame, except of Kind::Adapter, where
+    /// the effect has its own.
     TwAutomationAdapter* adapter = nullptr;
 };
 

@@ -132,7 +132,7 @@ void TwLayoutGrid::ShareHeight(int height) {
 
 TwLayoutGrid::Columns TwLayoutGrid::MeasureColumns(bool arranging, Measure measure) {
     Columns columns;
-    std::array<bool, MaxColumns> isSpanned{};
+    std::array<bool, MaxColumns> isSpanned{}, isFixed{};
     ForEachCell([&](const Row& row, int column, TwControl& control) {
         if (row.isPlastic || (!arranging && !control.IsVisible())) return;
         Column& target = columns[column];
@@ -142,6 +142,7 @@ TwLayoutGrid::Columns TwLayoutGrid::MeasureColumns(bool arranging, Measure measu
         }
         const bool stretches = control.layoutRatio.x != 0 && !control.plastic;
         if (stretches) target.weight = std::max(target.weight, control.layoutRatio.x);
+        isFixed[column] |= !stretches;
         if (control.plastic)
             target.width = std::max(target.width, GetPlasticLength(control, 0, row.height));
         else if (!arranging)
@@ -150,9 +151,9 @@ TwLayoutGrid::Columns TwLayoutGrid::MeasureColumns(bool arranging, Measure measu
             target.width = std::max(target.width, control.GetSize().x + 2 * control.layoutBorder.x);
     });
     // A column without anything of its own takes what is to spare, but for the first ones.
-    for (int i = 0; arranging && i < columnCount_; ++i)
+    for (int i = 0; i < columnCount_; ++i)
         if (columns[i].width == 0 && columns[i].weight == 0 &&
-            (isSpanned[i] || (i > 0 && columns[i - 1].width > 0)))
+            (isSpanned[i] || (i > 0 && isFixed[i - 1] && columns[i - 1].width > 0)))
             columns[i].weight = 100;
     return columns;
 }

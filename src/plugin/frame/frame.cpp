@@ -5,6 +5,7 @@
 #include "plugin/frame/preferences.h"
 #include "plugin/parameter_creation.h"
 
+#include <algorithm>
 #include <cmath>
 
 std::unique_ptr<TwHostEditor> (*CreateFrameEditor)(TwFrame& frame) = nullptr;
@@ -97,20 +98,18 @@ void TwFrame::CreateParameters() {
 
 /// What it reports comes from any thread, so it only leaves marks for an open editor.
 void TwFrame::HearEffect() {
-    const auto mark = [](TwAutomationAdapter* adapter) {
-        if (adapter) adapter->editorOutdated = adapter->hostOutdated = true;
-    };
-    const auto markAll = [this, mark] {
-        for (int i = 0; i < effect.info.parameterCount; ++i) mark(effect.info.parameters[i].adapter);
-        for (int i = 0; i < effect.info.specialCount; ++i) mark(effect.info.specials[i].adapter);
+    effectHost_->onSettingsChanged = [this] {
+        hostOutdated = true;
         ui.Refresh(TwUILink::Layout);
     };
-    effectHost_->onSettingsChanged = markAll;
-    effectHost_->onParameterChanged = [this, mark, markAll](int index) {
-        if (index >= 0 && index < effect.info.parameterCount)
-            mark(effect.info.parameters[index].adapter);
-        else
-            markAll();
+    effectHost_->onParameterChanged = [this](int index) {
+        if (index < 0) return effectHost_->onSettingsChanged();
+        const bool isTemporary = index >= effect.info.parameterCount;
+        if (TwAutomationAdapter* const adapter =
+                isTemporary ? nullptr : effect.info.parameters[index].adapter)
+            adapter->editorOutdated = adapter->hostOutdated = true;
+        else // hosts do not know it
+            ui.Refresh(TwUILink::Layout);
     };
     effectHost_->onTemporaryReplaced = [this](std::shared_ptr<TwTemporaryParameters> replacement) {
         ReplaceTemporary(std::move(replacement));
@@ -122,8 +121,13 @@ void TwFrame::ReplaceTemporary(std::shared_ptr<TwTemporaryParameters> replacemen
     const TwLockGuard settings(modulation_.settingsLock);
     TwAudioPlugin::ReplaceTemporary(replacement, [&] {
         effect.info.temporary = replacement;
-        for (TwModulationDriver* driver : modulation_.drivers) driver->RemoveInvalidTargets();
-        midiControllers.FindParameters();
+        // Blocks wait, so nobody is asked who moves none of them.
+        const auto isConcerned = [this](const TwModulationTarget& target) {
+            return target.parameter < 0 || target.parameter >= GetParameterCount();
+        };
+        for (TwModulationDriver* driver : modulation_.drivers)
+            if (std::ranges::any_of(driver->targets, isConcerned)) driver->RemoveInvalidTargets();
+        midiControllers.FindTemporaryParameters();
     });
     ui.Refresh(TwUILink::TemporaryParameters | TwUILink::ModulatorEditors | TwUILink::MultiParameterEditors |
                TwUILink::ModulatorButtons | TwUILink::MultiParameterControls | TwUILink::MIDIWindow);

@@ -82,7 +82,7 @@ void TwFrame::MeasureOutput(const float* const* outputs, int count) {
 }
 
 void TwFrame::FinishBlock() {
-    if (meters.shown) std::ranges::fill(effect.info.gainReduction, 1.0); // has been shown
+    std::ranges::fill(effect.info.gainReduction, 1.0); // has been measured
     for (TwLFO& modulator : modulators) modulator.SendAutomatedValue();
 }
 
@@ -100,7 +100,11 @@ bool TwFrame::ApplyGainCorrection(double factor) {
         gain->Set(value * std::sqrt(factor));
     else
         gain->Set(value + 20 * std::log10(factor));
-    ui.Refresh(TwUILink::Layout);
+    if (gain->value == value) return true;
+    const int index = int(gain - effect.info.parameters);
+    effect.ParameterChanged(index);
+    effect.info.updatePending = true;
+    effect.CallHostWithIndex(index);
     return true;
 }
 

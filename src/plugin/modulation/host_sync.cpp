@@ -34,7 +34,7 @@ TwAudioPluginHostSync::TwAudioPluginHostSync(const TwString& suffix, bool hasSho
     group.name = Translate("Synchronization");
     group.help =
         Translate("<name>Synchronization panel</name> contains parameters for to-host synchronization.");
-    std::fill(std::begin(group.layout.columns), std::end(group.layout.columns), 3);
+    group.layout.SetColumns(3);
 
     SetUpChoice(length, LengthNames + hasShortNotes, LengthCount, DefaultLength);
     length.key = "synclength__" + suffix;

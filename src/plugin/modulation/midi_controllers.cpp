@@ -37,7 +37,7 @@ void StoreRecord(const TwStoreContext& context, const TwString& key, TwPluginPar
     }
 }
 
-/// Each assignment that is enabled has an item of its own. The others read as new.
+/// Each assignment that is enabled and has its parameter gets an item of its own. The others read as new.
 template<class T> void StoreControllerList(const TwStoreContext& context,
                                            T (&controllers)[TwMIDIControllers::Count], const TwString& prefix,
                                            TwParameterTable& parameters) {
@@ -48,7 +48,7 @@ template<class T> void StoreControllerList(const TwStoreContext& context,
         T& controller = controllers[i];
         if (context.saving) {
             context.item->DeleteSubItemsByName(name);
-            if (controller.enabled.value)
+            if (controller.enabled.value && controller.parameter >= 0)
                 controller.Store({true, context.item->AddSubItem(name)}, parameters);
         } else {
             TwXMLItem* item = context.item->GetSubItem(name);
@@ -130,9 +130,11 @@ void TwMIDIControllers::Choose(TwMIDIAssignment& assignment, int parameter) {
     plugin_.ui.Refresh(TwUILink::MIDIWindow);
 }
 
-void TwMIDIControllers::FindParameters() {
+void TwMIDIControllers::FindTemporaryParameters() {
     const auto find = [this](TwMIDIAssignment& assignment) {
-        if (!assignment.parameterName.IsEmpty())
+        const bool isLasting =
+            assignment.parameter >= 0 && assignment.parameter < plugin_.GetParameterCount();
+        if (!isLasting && !assignment.parameterName.IsEmpty())
             assignment.parameter = plugin_.FindParameterIndex(assignment.parameterName);
     };
     std::ranges::for_each(controllers, find);

@@ -92,9 +92,9 @@ public:
     void AssignMultiParameterControllers(std::span<TwMultiParameter> multiParameters);
     /// Reads or writes all assignments. Does not throw.
     void StoreControllers(const TwStoreContext& context);
-    /// Parameters have come or gone: the assignments find theirs by the name again. With the locks of
-    /// settings and blocks held.
-    void FindParameters();
+    /// Some have come or gone: the assignments find theirs by the name again. With the locks of settings and
+    /// blocks held.
+    void FindTemporaryParameters();
     /// Whether settings hold any assignment.
     static bool AreStored(const TwXMLItem& settings);
     /// Makes another parameter the one that an assignment moves.

@@ -76,7 +76,7 @@ TEST(EqualizerAdapter, ShowsEveryField) {
     }
 }
 
-TEST(EqualizerAdapter, ChangesAreHeardAndReportedOnce) {
+TEST(EqualizerAdapter, ChangesAreHeard) {
     Fixture f;
     f.table.SetParameter(0, 1.0, true);
     EXPECT_EQ(f.equalizer->GetSections().size(), 0u);
@@ -85,13 +85,6 @@ TEST(EqualizerAdapter, ChangesAreHeardAndReportedOnce) {
     f.table.DriveParameter(7, 1.0);
     f.table.DriveParameter(9, 1.0);
     EXPECT_EQ(f.equalizer->GetSections().size(), 3u);
-
-    f.adapter->SendChanges(1);
-    EXPECT_EQ(f.table.sent, "7 8 9 10 11 12 13 ");
-    f.table.sent.clear();
-    f.equalizer->bands[1].gain = 3;
-    f.adapter->SendChanges(1);
-    EXPECT_EQ(f.table.sent, "9 ");
 }
 
 } // namespace

@@ -1,5 +1,7 @@
+#include "core/tests/allocations.h"
 #include "core/tests/print.h"
 #include "editor/frame/parameter_panel.h"
+#include "editor/modulation/parameter_selector.h"
 #include "editor/signal/equalizer_editor.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
@@ -19,6 +21,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <chrono>
 #include <cmath>
 #include <set>
 #include <thread>
@@ -164,6 +167,25 @@ TEST_F(SecondEffect, WhatTheEffectReportsIsShownAndToldToTheHost) {
     EXPECT_EQ(Pump(), std::set<std::string>{"Input - Trim"});
     EXPECT_EQ(::Find<TwKnob>(GetPanel(), "Trim").GetContent()->text, "+6.00 dB");
     EXPECT_TRUE(Pump().empty());
+
+    // Hosts know neither texts nor buttons nor temporary parameters.
+    effect.parameters[Effect::Notes].textValue = "quiet";
+    effect.CallHostWithIndex(Effect::Notes);
+    effect.parameters[Effect::RemoveStage].layout.enabled = false;
+    effect.CallHostWithIndex(Effect::RemoveStage);
+    effect.SetStageCount(2);
+    Pump();
+    effect.info.temporary->parameters[1].value = 6;
+    effect.CallHostWithIndex(Effect::ParameterCount + 1);
+    EXPECT_TRUE(Pump().empty());
+    EXPECT_EQ(::Find<TwEdit>(GetPanel(), "Notes").GetText(), "quiet");
+    EXPECT_FALSE(GetPanel().GetControl(Effect::RemoveStage)->IsEnabled());
+    EXPECT_EQ(::Find<TwKnob>(GetPanel(), "Stage 2").GetContent()->text, "+6.00 dB");
+
+    effect.parameters[Effect::Trim].value = -6;
+    effect.CallHostWithIndex(-1);
+    EXPECT_TRUE(Pump().contains("Equalizer band 6 - Harmonics semitones 6")) << "it may be any of them";
+    EXPECT_EQ(::Find<TwKnob>(GetPanel(), "Trim").GetContent()->text, "-6.00 dB");
 }
 
 TEST_F(SecondEffect, TextsAreKeptWithTheSettings) {
@@ -210,12 +232,35 @@ TEST_F(SecondEffect, GroupsHavePresetsOfTheirOwn) {
     EXPECT_EQ(std::fabs(GetPlain(Effect::Trim)), 3);
 }
 
-TEST_F(SecondEffect, TheEqualizerReportsTheBandThatWasEdited) {
-    auto& equalizer = ::Find<TwEqualizerEditor>(GetPanel(), "EqEditor");
-    Do([&] { equalizer.EditBand(1, [](BandPoint& band) { band.gain = 3; }); }); // tells all that it is
-    EXPECT_EQ(Do([&] { equalizer.EditBand(1, [](BandPoint& band) { band.gain = 6; }); }),
-              std::set<std::string>{"Equalizer band 2 - Gain 2"});
-    EXPECT_NEAR(plugin->GetParameter(Find("Equalizer band 2 - Gain 2")), 30.0 / 48, 1e-9);
+TEST_F(SecondEffect, TheEqualizerIsEditedInItsGraphAndBesideIt) {
+    using Heard = std::set<std::string>;
+    TwPluginParameters& panel = GetPanel();
+    auto& equalizer = ::Find<TwEqualizerEditor>(panel, "EqEditor");
+    EXPECT_EQ(Do([&] { equalizer.EditBand(3, [](BandPoint& band) { band.gain = 6; }); }),
+              Heard{"Equalizer band 4 - Gain 4"});
+    const int gain = Find("Equalizer band 4 - Gain 4");
+    EXPECT_NEAR(plugin->GetParameter(gain), 30.0 / 48, 1e-9);
+    auto& field = ::Find<TwControlValue>(panel, "Gain4");
+    EXPECT_EQ(field.GetContent()->text, "+6.00 dB");
+
+    plugin->SetParameter(gain, 0.25);
+    EXPECT_TRUE(Pump().empty());
+    EXPECT_EQ(field.GetContent()->text, "-12.00 dB");
+    EXPECT_EQ(Do([&] { ::Find<TwControlValue>(panel, "Q4").SetNormalized(0); }),
+              Heard{"Equalizer band 4 - Q 4"})
+        << "the host knows its own change";
+
+    EXPECT_FALSE(::Find<TwControl>(panel, "Gain1").IsEnabled());
+    EXPECT_EQ(Do([&] { ::Find<TwCheckBox>(panel, "Band1").Toggle(); }), Heard{"Equalizer band 1 - Enable 1"});
+    EXPECT_TRUE(::Find<TwControl>(panel, "Gain1").IsEnabled());
+
+    const auto state = Save();
+    Do([&] { field.SetNormalized(1); });
+    plugin->Store({false, state.get()});
+    Pump();
+    EXPECT_EQ(field.GetContent()->text, "-12.00 dB");
+    EXPECT_EQ(Do([&] { ::Find<TwControlValue>(panel, "Q4").SetNormalized(1); }),
+              Heard{"Equalizer band 4 - Q 4"});
 }
 
 TEST_F(SecondEffect, GainsAreHeardMeasuredAndCorrected) {
@@ -223,8 +268,17 @@ TEST_F(SecondEffect, GainsAreHeardMeasuredAndCorrected) {
     EXPECT_NEAR(Process(), 1, 1e-6);
     EXPECT_TRUE(plugin->ApplyGainCorrection(0.5)); // brings up "Auto-gain"
     EXPECT_NEAR(GetPlain(Effect::Output), -6.02, 0.01);
+    EXPECT_EQ(Pump(), std::set<std::string>{"Output gain"});
+    EXPECT_EQ(::Find<TwKnob>(GetPanel(), "Output gain").GetContent()->text, "-6.02 dB");
     Process();
     EXPECT_NEAR(Process(), 0.5, 1e-3);
+    {
+        const TwFrame::SettingsAccess access(*plugin, TwFrame::SettingsAccess::Changing);
+        effect.parameters[Effect::Output].value = -24;
+        EXPECT_NEAR(Process(), 0.5, 1e-3) << "it plays on while others are loaded";
+        effect.parameters[Effect::Output].value = -6.02;
+    }
+    Process();
 
     plugin->SetParameter(Find("Ceiling - Ceiling"), 1);
     plugin->SetParameter(Find("Ceiling - Highest gain"), 0.25); // -12 dB
@@ -232,6 +286,9 @@ TEST_F(SecondEffect, GainsAreHeardMeasuredAndCorrected) {
     plugin->meters.shown = true;
     EXPECT_NEAR(Process(), 0.2512, 1e-3);
     EXPECT_NEAR(plugin->meters.gainReduction.Maximum(), 1 - 0.5024, 1e-3);
+    plugin->meters.shown = false;
+    Process();
+    EXPECT_EQ(effect.info.gainReduction[0], 1) << "the next one who looks sees nothing old";
 }
 
 TEST_F(SecondEffect, HearsOfANewFormatOnTheEditorsThread) {
@@ -262,9 +319,13 @@ TEST_F(SecondEffect, StagesComeAndGoWhileModulatorsMoveThem) {
     EXPECT_EQ(plugin->GetTotalParameterCount(), count + 3);
     EXPECT_TRUE(Do([&] { ::Find<TwKnob>(GetPanel(), "Stage 3").SetNormalized(1); }).empty());
     EXPECT_EQ(effect.GetStages()[2], 12);
+    plugin->GenerateRandomSettings(0.5);
+    Pump();
+    EXPECT_EQ(::Find<TwKnob>(GetPanel(), "Stage 1").GetContent()->text,
+              plugin->GetParameterValueName(Find("Stage 1")));
 
     Drive(plugin->modulators[0], Find("Stage 2"));
-    plugin->midiControllers.Choose(plugin->midiControllers.controllers[0], Find("Stage 3"));
+    plugin->midiControllers.AttachMIDIController(Find("Stage 3"));
     const auto isMoving = [&] {
         const double before = effect.GetStages()[1];
         for (int i = 0; i < 20; ++i) Process(4800);
@@ -276,9 +337,11 @@ TEST_F(SecondEffect, StagesComeAndGoWhileModulatorsMoveThem) {
     click(Effect::RemoveStage);
     EXPECT_EQ(plugin->modulators[0].targets[0].parameter, Find("Stage 2"));
     EXPECT_TRUE(isMoving());
-    EXPECT_EQ(plugin->midiControllers.controllers[0].parameter, -1);
+    TwController& controller = plugin->midiControllers.controllers[0];
+    EXPECT_EQ(controller.parameter, -1);
+    const auto without = Save();
     click(Effect::AddStage);
-    EXPECT_EQ(plugin->midiControllers.controllers[0].parameter, Find("Stage 3")) << "it has come back";
+    EXPECT_EQ(controller.parameter, Find("Stage 3")) << "it has come back";
 
     for (int i = 0; i < 3; ++i) click(Effect::RemoveStage);
     EXPECT_EQ(plugin->GetTotalParameterCount(), count);
@@ -292,6 +355,33 @@ TEST_F(SecondEffect, StagesComeAndGoWhileModulatorsMoveThem) {
     EXPECT_EQ(plugin->modulators[0].targets[0].parameter, Find("Stage 2"));
     EXPECT_TRUE(isMoving());
     ::Find<TwKnob>(GetPanel(), "Stage 3");
+    EXPECT_EQ(controller.parameter, Find("Stage 3"));
+    plugin->Store({false, without.get()});
+    EXPECT_EQ(controller.enabled.value, 0) << "it would move another parameter";
+}
+
+TEST_F(SecondEffect, StagesMayMoveWhileOneIsChosen) {
+    const auto choose = [&](const char* id, const auto& meanwhile) {
+        effect.SetStageCount(3);
+        int parameter = -1;
+        std::unique_ptr<TwWindow> window;
+        Do([&] {
+            window = SelectParameter(GetPanel().GetWindow(), *plugin, Find(id),
+                                     [&](int index) { parameter = index; });
+        });
+        meanwhile();
+        Do([&] { window->CloseWithOk(); });
+        Do([&] { window.reset(); });
+        return parameter;
+    };
+    const auto reverse = [&] {
+        auto stages = std::make_shared<TwTemporaryParameters>(*effect.info.temporary);
+        std::ranges::reverse(stages->parameters);
+        effect.ReplaceTemporary(std::move(stages));
+    };
+    EXPECT_EQ(choose("Stage 1", reverse), plugin->GetParameterCount() + 2);
+    EXPECT_EQ(choose("Stage 3", [&] { effect.SetStageCount(1); }), -1) << "it has gone";
+    EXPECT_EQ(choose("Input - Trim", reverse), Find("Input - Trim"));
 }
 
 TEST_F(SecondEffect, MayBeginWithStages) {
@@ -308,15 +398,34 @@ TEST_F(SecondEffect, MayBeginWithStages) {
 TEST_F(SecondEffect, StagesComeAndGoOnAllThreads) {
     effect.SetStageCount(4);
     Drive(plugin->modulators[0], Find("Stage 1"));
+    plugin->midiControllers.AttachMIDIController(Find("Stage 2"));
     const auto state = Save();
     std::atomic<bool> running = true;
     std::thread audio([&] {
-        while (running) ASSERT_TRUE(std::isfinite(Process(64)));
+        constexpr int Count = 64;
+        float in[Count] = {1}, out[2][Count];
+        const float* inputs[TwFrame::MaxEntries] = {in, in};
+        float* outputs[TwFrame::MaxEntries] = {out[0], out[1]};
+        bool isClean = true;
+        const auto play = [&](int i) {
+            const uint8_t message[] = {0xB0, 1, uint8_t(i % 128)};
+            if (i % 8 == 0) plugin->DeliverMIDI(0, message);
+            plugin->ProcessAudio(inputs, outputs, Count, true);
+            isClean &= bool(std::isfinite(out[0][Count - 1]));
+            if (i % 16 == 0) effect.CallHostWithIndex(Effect::ParameterCount);
+            std::this_thread::sleep_for(std::chrono::microseconds(50));
+        };
+        for (int i = 0; i < 10; ++i) play(i); // the first ones need memory
+        allocations = 0;
+        for (int i = 0; running; ++i) play(i);
+        EXPECT_EQ(allocations, 0);
+        EXPECT_TRUE(isClean);
     });
     std::thread host([&] {
         for (int i = 0; i < 20; ++i) {
             plugin->Store({false, state.get()});
             Save();
+            plugin->GenerateRandomSettings(0.1);
             for (int k = 0; k < plugin->GetTotalParameterCount(); k += 7) plugin->GetParameterValueName(k);
         }
         running = false;

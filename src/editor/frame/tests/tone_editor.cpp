@@ -1,32 +1,16 @@
 #include "tone_editor.h"
 
 #include "editor/frame/parameter_panel.h"
+#include "editor/parameters/edited_parameters.h"
 #include "editor/signal/equalizer_editor.h"
+#include "editor/signal/setting_rows.h"
+#include "gui/controls/button.h"
+#include "gui/controls/check_box.h"
+#include "gui/core/grid_layout.h"
 #include "gui/core/side_layout.h"
 #include "gui/graphs/peak_meter.h"
 #include "gui/pictures/built_in_style.h"
 #include "io/memory_stream.h"
-#include "plugin/frame/preferences.h"
-
-namespace {
-
-/// The frame measures while there is somebody who looks at it.
-class Meters final : public TwMeterPanel {
-public:
-    Meters(TwControl* parent, TwFrame::Meters& meters) : TwMeterPanel(parent, "Meters"), meters_(meters) {
-        AddAxis(TwAxis::Volume(0));
-        AddMeter("In", meters.input);
-        AddMeter("Out", meters.output);
-        AddMeter("GR", meters.gainReduction, TwPeakMeter::Kind::GainReduction);
-        meters.shown = true;
-    }
-    ~Meters() override { meters_.shown = false; }
-
-private:
-    TwFrame::Meters& meters_;
-};
-
-} // namespace
 
 ToneEditor::ToneEditor(TwFrame& frame, Gui::Connector connector)
     : TwFrameEditor(frame, std::move(connector)), effect_(static_cast<ToneEffect&>(frame.effect)) {
@@ -46,32 +30,66 @@ void ToneEditor::SetScale(double scale) {
 void ToneEditor::CreateContents(TwWindow& window) {
     TwFrameEditor::CreateContents(window);
     TwPluginParameters& panel = *GetParameters();
-    stages_ = new TwContainer(&panel, "Stages");
-    (new TwLayoutTop(&panel))->AppendControl(stages_);
-    ShowStages();
-    auto* const meters = new Meters(&panel, frame_.meters);
-    meters->layoutBorder.y = 4;
-    (new TwLayoutRight(&panel))->AppendControl(meters);
+    meters_ = new TwMeterPanel(&panel, "Meters", &frame_.meters.shown);
+    meters_->AddAxis(TwAxis::Volume(0));
+    meters_->AddMeter("In", frame_.meters.input);
+    meters_->AddMeter("Out", frame_.meters.output);
+    meters_->AddMeter("GR", frame_.meters.gainReduction, TwPeakMeter::Kind::GainReduction);
+    meters_->layoutBorder.y = 4;
+    (new TwLayoutRight(&panel))->AppendControl(meters_);
+
     equalizer_ = new TwEqualizerEditor(&panel, effect_.equalizer);
     equalizer_->minimalClientSize.y = 100;
-    equalizer_->onBandChanged = [this](int band) { effect_.equalizerAdapter.SendChanges(band); };
-    panel.SetClientControl(equalizer_);
-    effect_.equalizerAdapter.changed.Connect<&ToneEditor::OnEqualizerChanged>(this);
+    bands_ = new EditedParameters(*equalizer_, {&effect_.equalizerAdapter});
+    bands_->Follow([this] { equalizer_->Actualise(); });
     refresh.Connect<&ToneEditor::OnRefresh>(this);
+    AddBands(panel);
+    panel.SetClientControl(equalizer_);
 }
 
-void ToneEditor::ShowStages() {
-    stages_->DeleteChildren();
-    auto* const shown = new TwPluginParameters(stages_, "StageParameters", effect_,
-                                               TwPreferences::GetEditorMode(frame_.defaultEditorMode),
-                                               TwPluginParameters::Part::Temporary);
-    (new TwLayoutTop(stages_))->AppendControl(shown);
-    stages_->GetWindow().InvalidateMinimalSize();
+/// Below the graph, a column for each band.
+void ToneEditor::AddBands(TwControl& panel) {
+    using Value = TwEqualizerEditor::BandValue;
+    using Use = TwEqualizerEditor::BandUse;
+    auto* const bands = new TwContainer(&panel, "Bands");
+    (new TwLayoutBottom(&panel))->AppendControl(bands);
+    auto* const grid = new TwLayoutGrid(bands, TwEqualizerSettings::BandCount);
+    const auto addRow = [&](const auto& create, Use use) {
+        for (int band = 0; band < TwEqualizerSettings::BandCount; ++band) {
+            TwControl* const control = create(band);
+            grid->AppendControl(control);
+            equalizer_->BindControl(band, *control, use);
+        }
+    };
+    const auto addValues = [&](const char* name, Value kind, Use use) {
+        const auto create = [&](int band) {
+            return new TwValueButton(bands, TwString::Literal(name) + TwString::FromInt32(band + 1),
+                                     equalizer_->CreateBandValue(band, kind, *bands));
+        };
+        addRow(create, use);
+    };
+    const auto createSwitch = [&](int band) {
+        const TwString number = TwString::FromInt32(band + 1);
+        return new TwCheckBox(
+            bands, "Band" + number, TextContent("Band " + number),
+            LinkGuardedAs<int32_t>(*bands, effect_.equalizer.bands[band].enabled, effect_.equalizer.lock));
+    };
+    const auto createPicture = [&](int band) {
+        auto* const button = new TwButton(bands, "Type" + TwString::FromInt32(band + 1), TwContent::Create());
+        button->onClick = [this, band] { equalizer_->OpenBandWindow(band); };
+        return button;
+    };
+    addRow(createSwitch, Use::Switch);
+    addRow(createPicture, Use::Picture);
+    addValues("Frequency", Value::Frequency, Use::Any);
+    addValues("Gain", Value::Gain, Use::Gain);
+    addValues("Q", Value::Width, Use::Width);
 }
 
 void ToneEditor::OnRefresh(const TwOnItemParams<uint32_t>& params) {
-    if (params.item & TwUILink::TemporaryParameters) ShowStages();
-    if (params.item & TwUILink::Layout) equalizer_->Actualise();
+    const int channels = frame_.GetChannelCount();
+    if (params.item & TwUILink::Processing && channels > 0) meters_->SetChannels(channels, 2);
+    if (!(params.item & TwUILink::Layout)) return;
+    bands_->Learn();
+    equalizer_->Actualise();
 }
-
-void ToneEditor::OnEqualizerChanged(const TwOnNotifyParams&) { equalizer_->Actualise(); }

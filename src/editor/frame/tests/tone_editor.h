@@ -4,10 +4,12 @@
 #include "gui/style/textured_style.h"
 #include "tone_effect.h"
 
+class EditedParameters;
 class TwEqualizerEditor;
+class TwMeterPanel;
 
-/// What a maker of such an effect writes himself: the frame shows the parameters, and this adds the
-/// equalizer, the meters and the stages.
+/// What a maker of such an effect writes himself: the frame shows the parameters, and this adds the meters
+/// and the equalizer.
 class ToneEditor final : public TwFrameEditor {
 public:
     ToneEditor(TwFrame& frame, Gui::Connector connector);
@@ -19,12 +21,12 @@ public:
 private:
     TwStyle& GetStyle() override { return style_; }
     void CreateContents(TwWindow& window) override;
-    void ShowStages();
+    void AddBands(TwControl& panel);
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
-    void OnEqualizerChanged(const TwOnNotifyParams&);
 
     ToneEffect& effect_;
     TwTexturedStyle style_;
-    TwContainer* stages_ = nullptr;
+    TwMeterPanel* meters_ = nullptr;
     TwEqualizerEditor* equalizer_ = nullptr;
+    EditedParameters* bands_ = nullptr; // as hosts know them
 };

@@ -56,7 +56,6 @@ ToneEffect::ToneEffect() {
         record.value = record.defaultValue = rows[i].initial;
         record.replans = false;
         if (record.type == Type::Float) record.format = "{+0.2} dB";
-        for (uint32_t& columns : record.layout.columns) columns = 2;
     }
     const auto setItems = [this](Parameter parameter, const auto& items) {
         parameters[parameter].items = items;
@@ -64,8 +63,8 @@ ToneEffect::ToneEffect() {
     };
     setItems(Boost, Boosts);
     setItems(Curve, Curves);
-    for (const Parameter parameter : {Notes, RemoveStage, Pads, Mute, Steps, Hard, Knee})
-        for (uint32_t& columns : parameters[parameter].layout.columns) columns = 0; // in the row before
+    for (const Parameter parameter : {Output, AddStage, InputGroup, CeilingGroup})
+        parameters[parameter].layout.SetColumns(2);
 
     parameters[Output].outputGain = true;
     parameters[AddStage].action = [this] { SetStageCount(int(GetStages().size()) + 1); };
@@ -86,7 +85,7 @@ ToneEffect::ToneEffect() {
     equalizer.lock = &equalizerLock_;
     for (BandPoint& band : equalizer.bands) band.qNorm = BandPoint::NormFromQ(0.707107); // as it is stored
     specials_[0].kind = TwPluginSpecial::Kind::Adapter;
-    specials_[0].value = static_cast<TwAutomationAdapter*>(&equalizerAdapter);
+    specials_[0].adapter = &equalizerAdapter;
     info.parameters = parameters;
     info.parameterCount = ParameterCount;
     info.specials = specials_;
@@ -117,11 +116,14 @@ void ToneEffect::Process(const TwProcessingContext&, const float* const* inputs,
                          int count) {
     const double wanted = GetGain();
     const double allowed = ceilingEnabled_ ? std::min(wanted, parameters[Ceiling].Current()) : wanted;
-    double gain = parameters[Mute].value != 0 ? 0.0 : FromDecibels(allowed);
-    if (parameters[Invert].value != 0) gain = -gain;
+    std::fill_n(info.gainReduction, channels_, FromDecibels(allowed - wanted));
+    const double gain = parameters[Mute].value != 0 ? 0.0 : FromDecibels(allowed);
+    Play(inputs, outputs, count, parameters[Invert].value != 0 ? -gain : gain);
+}
+
+void ToneEffect::Play(const float* const* inputs, float* const* outputs, int count, double gain) {
     const TwLockGuard guard(equalizerLock_);
     for (int c = 0; c < channels_; ++c) {
-        info.gainReduction[c] = FromDecibels(allowed - wanted);
         for (int i = 0; i < count; ++i)
             outputs[c][i] = float(std::lerp(gain_, gain, double(i + 1) / count)) * inputs[c][i];
         equalizer.Process(states_[c], outputs[c], outputs[c], count);
@@ -167,7 +169,7 @@ void ToneEffect::ReplaceStages(std::span<const double> gains) {
         record.format = "{+0.2} dB";
         record.value = gains[i];
         record.replans = false;
-        for (uint32_t& columns : record.layout.columns) columns = i == 0 ? 4 : 0;
+        record.layout.SetColumns(i == 0 ? 4 : 0);
     }
     ReplaceTemporary(std::move(stages));
 }

@@ -38,6 +38,9 @@ public:
     void Update() override { equalizer.Update(); }
     void Process(const TwProcessingContext& context, const float* const* inputs, float* const* outputs,
                  int count) override;
+    void Continue(const float* const* inputs, float* const* outputs, int count) override {
+        Play(inputs, outputs, count, gain_);
+    }
     void Store(const TwStoreContext& context) override;
     void InitProcessingGUI() override { ++formatsShown; }
 
@@ -52,6 +55,7 @@ public:
 
 private:
     double GetGain() const;
+    void Play(const float* const* inputs, float* const* outputs, int count, double gain);
     void ReplaceStages(std::span<const double> gains);
 
     TwLock equalizerLock_;

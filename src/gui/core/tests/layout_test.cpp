@@ -262,6 +262,26 @@ TEST_F(Layouts, Grids) {
     });
 }
 
+TEST_F(Layouts, GridsAskForTheWidthThatTheirControlsNeed) {
+    const auto over = [](int width, uint16_t columns) {
+        return Box{width, 9, Across, 0, 0, 1, true, 0, {columns, 1}};
+    };
+    const std::vector<std::pair<const char*, std::vector<Box>>> cases{
+        {"all cover two", {over(30, 2), over(110, 2), over(20, 2), over(90, 2)}},
+        {"after one that keeps its width", {{40, 9}, over(60, 1), over(150, 2), over(130, 2), over(20, 2)}},
+        {"of different widths", {over(20, 1), over(100, 3), over(90, 2), over(120, 2)}},
+        {"all columns", {over(300, 4), {30, 9}, over(20, 1), {50, 9}, over(70, 1)}},
+    };
+    for (const auto& [name, boxes] : cases) {
+        TwLayout* const grid = Fill(New<TwLayoutGrid, 4>, boxes);
+        TwLayoutNeeds needs;
+        grid->AddNeeds(*owner, needs, TwLayout::Measure::Minimal);
+        grid->Arrange(*owner, {0, 0, needs.inner.x - 1, 99});
+        for (const TwControl* control : owner->GetChildren())
+            EXPECT_GE(control->GetSize().x, control->minimalSize.x) << name;
+    }
+}
+
 TEST_F(Layouts, GridsKeepTheirOrderWhenControlsComeAndGo) {
     auto* const grid = static_cast<TwLayoutGrid*>(Fill(New<TwLayoutGrid, 2>, std::vector<Box>(5, {10, 10})));
     const auto arrange = [&] {
