@@ -120,7 +120,7 @@ private:
         const TwString folder = tree_.GetSelectedPath();
         if (folder.IsEmpty()) co_return;
         const TwString name =
-            co_await AskForName(tree_.GetWindow(), Translate("Enter new directory name"), {});
+            co_await AskForName(tree_.GetWindow(), Translate("Enter the name of the new directory"), {});
         if (name.IsEmpty()) co_return;
         const TwString path = CombinePaths(folder, name);
         co_await RunOrReport(tree_.GetWindow(), [&] { TwFile::CreatePath(path); });
