@@ -208,8 +208,7 @@ std::string helpText() {
         "  ombrel-host PLUGIN --list\n"
         "\n"
         "PLUGIN is a .so file or a .vst3 bundle. The carrier, usually a synthesizer, goes to its main\n"
-        "input, the modulator, usually a voice, to its side chain.\n"
-        "\n";
+        "input, the modulator, usually a voice, to its side-chain.\n\n";
     constexpr size_t kColumn = 38;
     for (const Row& row : kRows) {
         std::string line =

@@ -87,7 +87,7 @@ public:
         create();
 
         if (component->initialize(&application) != kResultOk)
-            throw Error("The plug-in could not be initialised.");
+            throw Error("The plug-in could not be initialized.");
         controller->initialize(&application); // hosts do both, whether or not it is one object
         controller->setComponentHandler(&handler);
 

@@ -63,7 +63,7 @@ TwString TwDateTime::ToText() const { return date.ToText() + " " + time.ToText(f
 TwDateTime TwDateTime::Parse(TwString text) {
     text.Trim();
     const int space = text.FindChar(u' ');
-    if (space < 0) throw TwException("Invalid datetime format.");
+    if (space < 0) throw TwException("Invalid date or time format.");
     return {TwDate::Parse(text.Mid(0, space)), TwTime::Parse(text.Mid(space + 1))};
 }
 

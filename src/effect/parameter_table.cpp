@@ -23,108 +23,97 @@ struct Row {
 
 const Row rows[Effect::ParameterCount] = {
     {Type::Float, "Volume", "Volume", 0, 2, 1, Scaling::Linear, &SquaredVolumeParameterText, "", false, false,
-     "<name>Volume</name> defines output volume of the processed signal."},
+     "<name>Volume</name> defines the volume of the vocoded sound."},
     {Type::Float, "Panorama", "Panorama", -1, 1, 0, Scaling::Linear, &PanParameterText, "", false, false,
-     "<name>Panorama</name> defines output panorama of the processed signal."},
+     "<name>Panorama</name> places the vocoded sound between left and right."},
     {Type::Float, "VolumeCar", "Carrier volume", 0, 1, 0, Scaling::Linear, &SquaredVolumeParameterText, "",
      false, false,
-     "<name>Carrier volume</name> defines output volume of the carrier signal (main input by "
+     "<name>Carrier volume</name> defines how much of the carrier itself you hear (the main input by "
      "default)."},
     {Type::Float, "PanoramaCar", "Carrier pan", -1, 1, 0, Scaling::Linear, &PanParameterText, "", false,
-     false,
-     "<name>Carrier pan</name> defines output panorama of the carrier signal (main input by "
-     "default)."},
+     false, "<name>Carrier pan</name> places the carrier itself between left and right."},
     {Type::Float, "VolumeMod", "Modulator volume", 0, 1, 0, Scaling::Linear, &SquaredVolumeParameterText, "",
      false, false,
-     "<name>Modulator volume</name> defines output volume of the modulator signal (side-chain "
-     "input by default)."},
+     "<name>Modulator volume</name> defines how much of the modulator itself you hear (the side-chain by "
+     "default)."},
     {Type::Float, "PanoramaMod", "Modulator pan", -1, 1, 0, Scaling::Linear, &PanParameterText, "", false,
-     false,
-     "<name>Modulator pan</name> defines output panorama of the modulator signal (side-chain input "
-     "by default)."},
+     false, "<name>Modulator pan</name> places the modulator itself between left and right."},
     {Type::Enum, "Mode", "Mode", 0, 1, 0, Scaling::Linear, nullptr, "", false, true,
-     "<name>Mode</name> controls the actual operation performed on each band.<p><value>Vocoder</value> mode "
-     "performs the typical vocoder processing - carrier signal is multiplied by envelope of the modulator. "
-     "Ratio controls the amount of processed signal.<p><value>Dual vocoder</value> mode is similar to "
-     "Vocoder mode, however the lower Ratio is, the more there is of the reverse-processed signal - "
-     "modulator multiplied by envelope of the carrier.<p><value>Morph 1 and Morph 2</value> modes somehow "
-     "morph between the carrier and modulator signals. Basic idea is to take the dominant signals from both "
-     "of them. Ratio controls which one, carrier or modulator, is preferred.<p><value>Ring "
-     "modulation</value> mode performs per-band ring modulation, which can often result in highly inharmonic "
-     "sound and can be used for special effects. Ratio controls the amount of processed "
-     "signal.<p><value>Exciting</value> mode amplifies bands dominant in both carrier and modulator signals. "
-     "Ratio controls the amount of processed signal.<p><value>Inversion and Dual inversion</value> modes are "
-     "similar to Vocoder and Dual vocoder modes, but the envelopes are inverted, so instead of keeping "
-     "frequencies in carrier which are dominant in modulator they keep those which are not."},
+     "<name>Mode</name> defines what happens in each band.<p><value>Vocoder</value> is the typical one: the "
+     "carrier is multiplied by the envelope of the modulator. <reference>Ratio</reference> controls the "
+     "amount of processed signal.<p><value>Vocoder (dual)</value> is similar, but the lower the ratio, the "
+     "more there is of the reverse: the modulator multiplied by the envelope of the carrier.<p><value>Morph "
+     "1</value> and <value>Morph 2</value> blend the carrier and the modulator by taking what is dominant in "
+     "each of them. The ratio controls which of the two is preferred.<p><value>Ring modulation</value> "
+     "multiplies the two signals band by band. The result is often highly inharmonic, for special effects. "
+     "The ratio controls the amount of processed signal.<p><value>Exciting</value> amplifies the bands that "
+     "are dominant in both signals. The ratio controls the amount of processed "
+     "signal.<p><value>Inversion</value> and <value>Inversion (dual)</value> are like the two vocoder modes "
+     "with inverted envelopes: they keep those frequencies of the carrier that are not dominant in the "
+     "modulator."},
     {Type::Float, "Ratio", "Ratio", 0, 1, 1, Scaling::Linear, nullptr, "", false, true,
-     "<name>Ratio</name> is an additional parameter for the operation performed on each band and "
-     "its meaning depends on the <reference>Mode</reference> parameter."},
+     "<name>Ratio</name> changes what happens in each band. Its meaning depends on "
+     "<reference>Mode</reference>."},
     {Type::Bool, "Swap", "Swap carrier and modulator", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,
-     "<name>Swap carrier and modulator</name> exchanges the carrier and modulator signals. By "
-     "default the carrier (usually synth) is the main input and modulator (usually voice) is the "
-     "side-chain."},
+     "<name>Swap carrier and modulator</name> exchanges the two signals. By default the carrier, usually a "
+     "synthesizer, is the main input, and the modulator, usually a voice, is the side-chain."},
     {Type::Bool, "LREncoding", "LR encoding", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,
-     "<name>LR encoding</name> exchanges the standard side-chain input for input stereo - left "
-     "channel becomes carrier, right channel modulator."},
+     "<name>LR encoding</name> takes both signals from the main input instead of the side-chain: the left "
+     "channel becomes the carrier, the right one the modulator."},
     {Type::Group, "", "Effects", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,
-     "<name>Effects panel</name> contains parameters of some effects performed by the vocoder."},
+     "<name>Effects panel</name> contains effects that belong to the vocoder."},
     {Type::Float, "Whitening", "Whitening", 0, 1, 0, Scaling::Linear, &PercentParameterText, "", true, true,
-     "<name>Whitening</name> controls the amount of special effect applied on the carrier signal, "
-     "which basically amplifies missing frequencies according to detector results, hence resulting "
-     "in a richer sound."},
+     "<name>Whitening</name> amplifies the frequencies that the carrier lacks, which makes the sound richer "
+     "and the words clearer."},
     {Type::Float, "FormantShift", "Formant shift", -12, 12, 0, Scaling::Linear, nullptr, "{+0.02} semitones",
      true, true,
-     "<name>Formant shift</name> lets you manually alter the formant information, which generally "
-     "results in no pitch shifting, but creating the mickey-mouse effect for example."},
+     "<name>Formant shift</name> shifts the formants of the voice without changing the pitch. Higher values "
+     "sound like a smaller speaker, lower ones like a bigger one."},
     {Type::Float, "Gate", "Gate threshold", 0, 2, 0, Scaling::Linear, &SquaredVolumeParameterText, "", true,
-     true, "<name>Gate threshold</name> controls the per-band noise gate threshold."},
+     true, "<name>Gate threshold</name> controls the threshold of the noise gate in each band."},
     {Type::Float, "GateRatio", "Gate ratio", 1, 20, 2, Scaling::Square, nullptr, "{0.1} : 1", true, true,
-     "<name>Gate ratio</name> controls the per-band noise gate ratio. The higher it is, the "
-     "steeper and rougher the gate is."},
+     "<name>Gate ratio</name> controls the ratio of the noise gate in each band. The higher it is, the "
+     "steeper and rougher the gate."},
     {Type::Float, "SatCar", "Saturation car", 0, 1, 0, Scaling::Linear, &PercentParameterText, "", true, true,
-     "<name>Saturation car</name> controls amount of saturation performed on the carrier signal. "
-     "Saturation adds higher harmonics making the spectrum richer, which could be advantageous for "
-     "vocoding."},
+     "<name>Saturation car</name> controls the saturation of the carrier. It adds higher harmonics, and the "
+     "richer spectrum can help the vocoder."},
     {Type::Float, "SatMod", "Saturation mod", 0, 1, 0, Scaling::Linear, &PercentParameterText, "", true, true,
-     "<name>Saturation mod</name> controls amount of saturation performed on the modulator signal. "
-     "Saturation adds higher harmonics making the spectrum richer, which could be advantageous for "
-     "vocoding."},
+     "<name>Saturation mod</name> controls the saturation of the modulator. It adds higher harmonics, and "
+     "the richer spectrum can help the vocoder."},
     {Type::Group, "", "Detector", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,
-     "<name>Detector panel</name> contains envelope detector parameters."},
+     "<name>Detector panel</name> controls how the level of each band is measured."},
     {Type::Float, "Attack", "Attack", 0, 1, 0.001, Scaling::FourthPower, &TimeParameterText, "", true, true,
-     "<name>Attack</name> defines how quickly the processor can increase the measured input level."},
+     "<name>Attack</name> defines how quickly the measured level can rise."},
     {Type::Float, "Release", "Release", 0, 1, 0.01, Scaling::FourthPower, &TimeParameterText, "", true, true,
-     "<name>Release</name> defines how quickly the processor can decrease the measured input level."},
+     "<name>Release</name> defines how quickly the measured level can fall."},
     {Type::Float, "Hold", "Hold", 0, 1, 0.001, Scaling::FourthPower, &TimeParameterText, "", true, true,
-     "<name>Hold</name> defines how long the processor keeps the measured input level at its "
-     "maximum."},
+     "<name>Hold</name> defines how long the measured level stays at its maximum."},
     {Type::Float, "RMSLength", "RMS length", 0, 0.1, 0.001, Scaling::Square, &PeakTimeParameterText, "", true,
      true,
-     "<name>RMS length</name> defines length of the RMS. Higher value provides smoother results, "
-     "but slower response to transients."},
+     "<name>RMS length</name> defines the time over which the level is averaged. Higher values give smoother "
+     "results, but react more slowly to transients."},
     {Type::Bool, "Freeze", "Freeze", 0, 1, 0, Scaling::Linear, nullptr, "", true, true,
      "<name>Freeze button</name> holds the sound of the voice at this moment: the synthesizer goes on "
      "speaking the same vowel until you switch it off. Automate it to stretch single syllables."},
     {Type::Group, "", "Filters", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,
-     "<name>Filters panel</name> contains advanced parameters regarding the filters being used by "
-     "the vocoder."},
+     "<name>Filters panel</name> controls the filters that split the sound into bands."},
     {Type::Int, "BandCount", "Bands", 4, 100, 32, Scaling::Linear, nullptr, "", true, true,
-     "<name>Bands</name> controls number of the bands used by the vocoder. More bands usually "
-     "provide higher clarity and higher CPU usage."},
+     "<name>Bands</name> controls the number of bands. More bands usually make words clearer, but need more "
+     "CPU power."},
     {Type::Int, "OrderCar", "Car order", 1, 10, 3, Scaling::Linear, nullptr, "", true, true,
-     "<name>Car order</name> controls the filter order applied on the carrier signal. Higher order "
-     "provides higher clarity and higher CPU usage."},
+     "<name>Car order</name> controls the order of the filters for the carrier. A higher order gives more "
+     "clarity, but needs more CPU power."},
     {Type::Float, "ResonanceCar", "Car resonance", 0, 1, 0, Scaling::Linear, &PercentParameterText, "", true,
      true,
-     "<name>Car resonance</name> controls the filter resonance applied on the carrier signal. Low "
-     "resonance results in a fuller sound, while higher resonance ends in a thinner sound."},
+     "<name>Car resonance</name> controls the resonance of the filters for the carrier. Low resonance gives "
+     "a full sound, high resonance a thin one."},
     {Type::Int, "OrderMod", "Mod order", 1, 10, 2, Scaling::Linear, nullptr, "", true, true,
-     "<name>Mod order</name> controls the filter order applied on the modulator signal. Higher "
-     "order provides higher clarity and higher CPU usage."},
+     "<name>Mod order</name> controls the order of the filters for the modulator. A higher order gives more "
+     "clarity, but needs more CPU power."},
     {Type::Float, "ResonanceMod", "Mod resonance", 0, 1, 0, Scaling::Linear, &PercentParameterText, "", true,
      true,
-     "<name>Mod resonance</name> controls the filter resonance applied on the modulator signal. "
-     "Low resonance results in a fuller sound, while higher resonance ends in a thinner sound."},
+     "<name>Mod resonance</name> controls the resonance of the filters for the modulator. Low resonance "
+     "gives a full sound, high resonance a thin one."},
 };
 
 const char* const modes[] = {"Vocoder",         "Vocoder (dual)", "Morph 1",   "Morph 2",

@@ -13,7 +13,7 @@ void TwStdFileStream::ThrowError(uint32_t code, const TwString& format) {
 }
 
 void TwStdFileStream::ThrowWriteError() {
-    ThrowError(InputOutputError, "Error writing to file \"{0}\". Probably disk full.");
+    ThrowError(InputOutputError, "Error writing to file \"{0}\". The disk is probably full.");
 }
 
 void TwStdFileStream::EnsureOpen() {
@@ -37,9 +37,9 @@ void TwStdFileStream::Open(const TwString& path, int mode) {
     }
     if (!opened)
         ThrowError(OpenError, mode & Create
-                                  ? TwString("File \"{0}\" could not be created. Make sure there is "
-                                             "no write-protected file already existing.")
-                                  : "File \"{0}\" could not be open. Make sure it exists.");
+                                  ? TwString("File \"{0}\" could not be created. Make sure that there is no "
+                                             "write-protected file of that name.")
+                                  : "File \"{0}\" could not be opened. Make sure it exists.");
     sizeAtOpen_ = GetSize();
 }
 

@@ -95,7 +95,7 @@ void TwXMLItem::GetHexText(void* buffer, int size, bool compressed) const {
     std::vector<uint8_t> bytes(std::max(size, 0));
     const int count = reader.stream->Read(bytes.data(), size);
     if (compressed) {
-        if (count != size) throw TwException("Value doesn't have correct format.");
+        if (count != size) throw TwException("The value does not have the correct format.");
         // The check sum stands behind the last byte.
         uint8_t more;
         reader.stream->Read(&more, 1);

@@ -16,11 +16,11 @@ void SaveFile(const TwString& path, TwMemoryStream& content) {
     if (platform::saveFile(ToSystemPath(path), content.GetData(), content.GetSize())) return;
     const int reason = platform::lastError();
     if (reason == ENOSPC || reason == EDQUOT || reason == EFBIG || reason == EIO)
-        throw TwException({}, Format(Translate("Error writing to file \"{0}\". Probably disk full."), path),
-                          256);
+        throw TwException(
+            {}, Format(Translate("Error writing to file \"{0}\". The disk is probably full."), path), 256);
     throw TwException({},
-                      Format(Translate("File \"{0}\" could not be created. Make sure there is no "
-                                       "write-protected file already existing."),
+                      Format(Translate("File \"{0}\" could not be created. Make sure that there is no "
+                                       "write-protected file of that name."),
                              path),
                       257);
 }

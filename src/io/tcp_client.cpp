@@ -31,7 +31,7 @@ template<class F> std::ptrdiff_t TwTCPClient::Wait(int64_t limit, const F& step)
     constexpr int64_t Piece = 50; // then it looks whether it shall stop
     const int64_t end = std::min(platform::milliseconds() + limit, end_);
     for (;;) {
-        if (limits_.stop.stop_requested()) ThrowNetworkError(Translate("The request has been cancelled."));
+        if (limits_.stop.stop_requested()) ThrowNetworkError(Translate("The request has been canceled."));
         const int64_t left = end - platform::milliseconds();
         if (left <= 0) return platform::Socket::timedOut;
         const std::ptrdiff_t result = step(std::min(left, Piece));
@@ -67,7 +67,8 @@ void TwTCPClient::Write(const uint8_t* data, int size) {
             limits_.silence, [&](int64_t piece) { return socket_.send(data + sent, size - sent, piece); });
         ThrowIfSilent(count);
         if (count <= 0)
-            ThrowNetworkError(sent == 0 ? Translate("All data were not sent before target disconnected.")
+            ThrowNetworkError(sent == 0 ? Translate("The server closed the connection before all data had "
+                                                    "been sent.")
                                         : Translate("Not all data have been sent."));
         sent += static_cast<int>(count);
     }

@@ -21,8 +21,8 @@ constexpr Command Commands[] = {
     {true, false, TwPresetRequest::Text, "Enter the new name of the folder"},
     {true, false, TwPresetRequest::YesNo,
      "Are you sure you want to delete the selected folder including all presets and subfolders?"},
-    {false, false, TwPresetRequest::SaveFile, "Export preset directory"},
-    {false, false, TwPresetRequest::OpenFile, "Import preset directory"},
+    {false, false, TwPresetRequest::SaveFile, "Export preset folder"},
+    {false, false, TwPresetRequest::OpenFile, "Import preset folder"},
     {false, true, TwPresetRequest::None, ""},
     {false, false, TwPresetRequest::Text, "Enter the name of the new preset"},
     {false, true, TwPresetRequest::YesNo, "Are you sure you want to replace {0}?"},
@@ -164,8 +164,8 @@ TwPresetBrowser::Outcome TwPresetBrowser::Run(TwPresetRequest& request, const Tw
             request.imported_ = LoadFolderFile(answer);
             request.question = TwPresetRequest::YesNo;
             request.text =
-                Translate("This function will remove all presets in the selected directory and replace them "
-                          "with presets loaded from the file. Are you sure you want to continue?");
+                Translate("This will remove all presets in the selected folder and replace them with those "
+                          "from the file. Are you sure you want to continue?");
             return Outcome::Ask;
         }
         ChangeFolder(request, [&](TwXMLItem& folder) {

@@ -106,18 +106,18 @@ void OnError(const FLAC__StreamDecoder*, FLAC__StreamDecoderErrorStatus, void*) 
 void ReadFLAC(TwAudioSample& sample, TwStream& stream) {
     const std::unique_ptr<FLAC__StreamDecoder, void (*)(FLAC__StreamDecoder*)> decoder(
         FLAC__stream_decoder_new(), FLAC__stream_decoder_delete);
-    if (!decoder) throw TwException("Error allocating flac decoder.");
+    if (!decoder) throw TwException("Error allocating the FLAC decoder.");
     FLAC__stream_decoder_set_md5_checking(decoder.get(), true);
     Decoding decoding = {stream};
     if (FLAC__stream_decoder_init_stream(decoder.get(), OnRead, OnSeek, OnTell, OnLength, OnEnd, OnWrite,
                                          OnMetadata, OnError,
                                          &decoding) != FLAC__STREAM_DECODER_INIT_STATUS_OK) {
-        throw TwException("Error initializing flac decoder.");
+        throw TwException("Error initializing the FLAC decoder.");
     }
     // Damage inside the sound shows only in the check sum, which is compared at the end.
     const bool isDecoded = FLAC__stream_decoder_process_until_end_of_stream(decoder.get());
     const bool isIntact = FLAC__stream_decoder_finish(decoder.get());
-    if (!isDecoded || !isIntact || !decoding.IsValid()) throw TwException("Could not load flac file.");
+    if (!isDecoded || !isIntact || !decoding.IsValid()) throw TwException("Could not load the FLAC file.");
 
     sample.Create(static_cast<int>(decoding.info.channels), decoding.info.sample_rate,
                   static_cast<int>(decoding.channels[0].size()), false);

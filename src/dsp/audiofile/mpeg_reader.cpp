@@ -35,25 +35,25 @@ int64_t FindRiffData(TwStream& stream) {
         if (std::memcmp(chunk, "data", 4) == 0) return size;
         stream.Seek(size, TwStream::FromCurrent);
     }
-    ThrowInvalidFile("Invalid MPEG header in WAVe file.");
+    ThrowInvalidFile("Invalid MPEG header in WAVE file.");
 }
 
 /// Skips an "INFO" block in front of the sound.
 void SkipInfo(TwStream& stream) {
     uint8_t header[8];
-    if (stream.Read(header, 8) < 8 || header[4] & 0x80) ThrowInvalidFile("Invalid MPEG header in WAVe file.");
+    if (stream.Read(header, 8) < 8 || header[4] & 0x80) ThrowInvalidFile("Invalid MPEG header in WAVE file.");
     stream.Seek(header[4] << 24 | header[5] << 16 | header[6] << 8 | header[7], TwStream::FromCurrent);
 }
 
 void Decode(TwAudioSample& sample, mpeg::ByteSource& source) {
     mpeg::AudioDecoder decoder(source);
-    if (!decoder.Open()) ThrowInvalidFile("Error initializing MPEG decoder.");
+    if (!decoder.Open()) ThrowInvalidFile("Error initializing the MPEG decoder.");
 
     constexpr int step = 1 << 16;
     std::vector<int16_t> decoded;
     for (int count = step; count == step;) {
         const size_t size = decoded.size();
-        if (size > MaxDecodedValues) ThrowInvalidFile("Error decompressing MPEG stream.");
+        if (size > MaxDecodedValues) ThrowInvalidFile("Error decompressing the MPEG stream.");
         decoded.resize(size + step);
         count = decoder.Read(decoded.data() + size, step);
         decoded.resize(size + count);

@@ -43,9 +43,9 @@ int64_t ParseSampleRate(const uint8_t* data) {
 
 void ReadWAV(TwAudioSample& sample, TwStream& stream) {
     uint8_t header[12];
-    if (stream.Read(header, 12) < 12) ThrowInvalidFile("No WAVe header found.");
-    if (!HasId(header, "RIFF")) ThrowInvalidFile("The stream is not a RIFF standard file.");
-    if (!HasId(header + 8, "WAVE")) ThrowInvalidFile("Note a WAVe file.");
+    if (stream.Read(header, 12) < 12) ThrowInvalidFile("No WAVE header found.");
+    if (!HasId(header, "RIFF")) ThrowInvalidFile("The stream is not a standard RIFF file.");
+    if (!HasId(header + 8, "WAVE")) ThrowInvalidFile("Not a WAVE file.");
 
     TwPcmFormat format;
     for (int chunks = 0; chunks < MaxChunks; ++chunks) {
@@ -67,7 +67,7 @@ void ReadWAV(TwAudioSample& sample, TwStream& stream) {
             format.bitsPerSample = Little<2>(chunk + 18);
             format.isFloat = tag == 3;
             if ((tag != 1 && tag != 3) || rest < 0 || !format.IsValid()) {
-                ThrowInvalidFile("Invalid WAVe file format tag contents.");
+                ThrowInvalidFile("Invalid WAVE file format tag contents.");
             }
             stream.Seek(rest, TwStream::FromCurrent);
         } else if (HasId(id, "data")) {
@@ -87,7 +87,7 @@ void ReadWAV(TwAudioSample& sample, TwStream& stream) {
 }
 
 void ReadAIFF(TwAudioSample& sample, TwStream& stream) {
-    const TwString noAiff = "The stream is not an AIFF standard file.";
+    const TwString noAiff = "The stream is not a standard AIFF file.";
     uint8_t header[12];
     if (stream.Read(header, 12) < 12 || !HasId(header, "FORM") || !HasId(header + 8, "AIFF")) {
         ThrowInvalidFile(noAiff);

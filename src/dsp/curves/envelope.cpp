@@ -14,23 +14,23 @@ constexpr uint8_t Tension = TwEnvelopePointType::HasTension, OnCurve = TwEnvelop
 }
 
 const TwEnvelopePointType EnvelopePointTypes[EnvelopePointTypeCount] = {
-    {Tension | OnCurve, "Fastest, minimal curvature freedom."},
-    {Tension | OnCurve, "Fast, average curvature freedom."},
-    {Tension | OnCurve, "Very slow, very high curvature freedom."},
-    {Tension | TwEnvelopePointType::MovesInBothAxes, "Normal speed, curvature adjustable in both axes."},
-    {Tension | OnCurve, "Double curved shape."},
-    {OnCurve, "Fast, no curvature, provides smooth connection between neighboring segments."},
-    {OnCurve, "Fast, no curvature, provides smooth connection between neighboring segments."},
-    {Tension, "Stairs-like image, curvature controls number of stairs."},
-    {Tension, "Pulses, curvature controls number of pulses."},
-    {Tension, "Saw, curvature controls number of saw teeth."},
-    {Tension, "Triangles, curvature controls number of triangles."},
-    {Tension, "Sines, curvature controls number of waves."},
+    {Tension | OnCurve, "Fastest, with the least freedom of curvature."},
+    {Tension | OnCurve, "Fast, with average freedom of curvature."},
+    {Tension | OnCurve, "Very slow, with very much freedom of curvature."},
+    {Tension | TwEnvelopePointType::MovesInBothAxes, "Normal speed, curvature adjustable on both axes."},
+    {Tension | OnCurve, "Double-curved shape."},
+    {OnCurve, "Fast, no curvature, joins the neighboring segments smoothly."},
+    {OnCurve, "Fast, no curvature, joins the neighboring segments smoothly."},
+    {Tension, "Stairs. The curvature controls their number."},
+    {Tension, "Pulses. The curvature controls their number."},
+    {Tension, "Saw. The curvature controls the number of teeth."},
+    {Tension, "Triangles. The curvature controls their number."},
+    {Tension, "Sines. The curvature controls the number of waves."},
 };
 
 const char* const EnvelopeSmoothingDescriptions[2] = {
-    "Slower, but usually gives less unnecessary curving.",
-    "Faster, but can give unnecessary curving.",
+    "Slower, but usually gives fewer unnecessary curves.",
+    "Faster, but can give unnecessary curves.",
 };
 
 TwString FormatCurvature(const TwEnvelopePoint& point) {

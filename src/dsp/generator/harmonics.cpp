@@ -143,7 +143,7 @@ void TwSignalGenerator::AnalyzeSample() {
         sampleSpectrum_.swap(spectrum);
     };
     const int total = sample ? sample->GetLength() : 0;
-    if (total < PeriodLength) return finish(Translate("Sample not loaded or too short."));
+    if (total < PeriodLength) return finish(Translate("The sample is not loaded or too short."));
 
     const double rate = sample->sampleRate;
     const int start =
@@ -156,7 +156,7 @@ void TwSignalGenerator::AnalyzeSample() {
     detector->Process(
         samples, std::max(static_cast<int>(std::min(std::floor(rate + 0.5), length * 1.0)), PeriodLength));
     const double pitch = detector->GetPitch();
-    if (!(pitch > 10.0)) return finish(Translate("Unable to detect sample pitch."));
+    if (!(pitch > 10.0)) return finish(Translate("The pitch of the sample could not be detected."));
 
     // From one upward crossing of zero to the first one that is a period or more away.
     int begin = FindUpwardCrossing(samples, 0, PeriodLength, length);
@@ -170,8 +170,8 @@ void TwSignalGenerator::AnalyzeSample() {
     float* period = analysis->GetChannel(0);
     std::copy_n(samples + begin + 1, std::clamp(length - begin - 1, 0, periodLength), period);
     ResampleInPlace(period, periodLength, PeriodLength);
-    finish(Format(Translate(
-                      "Sample analyzed successfully.\nDetected pitch {0}Hz, length of a period {1} samples"),
+    finish(Format(Translate("Sample analyzed successfully.\nDetected pitch: {0} Hz, length of a period: {1} "
+                            "samples"),
                   pitch, periodLength),
            analysis, std::make_unique<Spectrum>(Analyze(period)));
 }

@@ -147,7 +147,7 @@ double TwSignalGenerator::GetValueAt(double phase) const {
 }
 
 void TwSignalGenerator::SetCustomSample(const TwAudioSample& sample) {
-    if (sample.IsEmpty()) throw TwException(Translate("Specified sample is empty"));
+    if (sample.IsEmpty()) throw TwException(Translate("The sample is empty."));
     const float* source = sample.GetChannel(0);
     float period[PeriodLength], peak = 0.0f;
     for (int i = 0; i < PeriodLength; ++i) {

@@ -30,7 +30,7 @@ void StoreFloats(const TwStoreContext& context, float* values, int count) {
         context.item->SetHexText(values, size, true);
         return;
     }
-    if (context.item->text.IsEmpty()) throw TwException("Value doesn't have correct format.");
+    if (context.item->text.IsEmpty()) throw TwException("The value does not have the correct format.");
     std::vector<float> loaded(count);
     context.item->GetHexText(loaded.data(), size, true);
     std::transform(loaded.begin(), loaded.end(), values,

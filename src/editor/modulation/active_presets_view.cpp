@@ -123,11 +123,11 @@ void ActivePresetsView::AddPresets() {
 void ActivePresetsView::AddMeters() {
     auto* const meters = new FrameMeters(this, frame_);
     meters->SetHelpText(
-        "<name>Meters panel</name> contains a powerful metering system for up to 8 surround channels. The "
-        "meter always shows actual channels being processed, thus in M/S mode, it shows mono and stereo "
-        "channels. Each of the meters contains a box with maximum value. Click on the box to reset the "
-        "value. <p><value>In</value> shows an input peak meter. <p><value>Out</value> shows an output peak "
-        "meter. It is recommended to keep the output below 0dB.");
+        "<name>Meters panel</name> contains meters for up to 8 surround channels. They always show the "
+        "channels that are being processed, so in the <value>M+S</value> channel mode they show mid and "
+        "side. The box below each meter shows the highest level. Click on the box to reset "
+        "it.<p><value>In</value> shows the peaks of the input.<p><value>Out</value> shows the peaks of the "
+        "output. Keep it below 0 dB.");
     (new TwLayoutRight(this))->AppendControl(meters);
 }
 
@@ -177,8 +177,8 @@ void ActivePresetsView::AddPlayers() {
     const std::vector<Player> players = GetPlayers();
     if (players.empty()) {
         const TwContent content = MarkupContent(
-            "<l1>No editor available</l1><p>There are no named multiparameters, therefore there "
-            "are no controls here.<p>Switch to the edit mode to define some.");
+            "<l1>No editor available</l1><p>There are no named multiparameters, so there are no controls "
+            "here.<p>Switch to the edit mode to define some.");
         content->placement = 0; // in the middle
         auto* const text = new TwStatic(players_, "NoEditor", content, true);
         text->plastic = true;

@@ -42,17 +42,17 @@ BankPage::BankPage(TargetPanel& targets, TwFrame& frame, TwMultiParameter& param
     interpolate_ = new TwCheckBox(this, "Interpolate", MakeLabel("Interpolate values"),
                                   &targets.fields[TwDriverEdit::Interpolate]);
     interpolate_->SetHelpText(Translate(
-        "<name>Interpolate values</name> controls if the parameter value will be interpolated between banks "
-        "or if it will take the value from the nearest bank. For example, with two banks and the "
-        "multiparameter at 30%, an interpolated parameter stands at 30% of the way from the first value to "
-        "the second one; without interpolation it has the first value."));
+        "<name>Interpolate values</name> controls whether the parameter moves smoothly from bank to bank or "
+        "jumps to the value of the nearest one. For example, with two banks and the multiparameter at 30%, "
+        "an interpolated parameter stands at 30% of the way from the first value to the second one; without "
+        "interpolation it has the first value."));
     (new TwLayoutTop(this))->AppendControl(interpolate_);
 
     auto* const panel = new TwPanel(this, "Banks");
     panel->SetCaption(Translate("Bank control"), TwCaptionType::Small);
     panel->SetHelpText(Translate(
         "<name>Bank control panel</name> contains tools to access the banks between which the multiparameter "
-        "is interpolating. Usually you set the plugin to what you want to hear at the first bank, save that "
+        "is interpolating. Usually you set the plug-in to what you want to hear at the first bank, save that "
         "bank, go on with the next one, and then just move the multiparameter."));
     panel->layoutRatio.y = 100;
     SetClientControl(panel);
@@ -90,25 +90,25 @@ void BankPage::AddTools(TwPanel& panel) {
         targets_.Refresh();
     };
     add("SortUp", TextAndIconContent(Translate("Sort banks"), TwStdIcon::Up),
-        "<name><img icon=up> Sort banks button</name> reorders the banks so that values of selected "
-        "parameters are increasing.",
+        "<name><img icon=up> Sort banks button</name> reorders the banks so that the values of the selected "
+        "parameter increase.",
         [sort] { sort(false); });
     add("SortDown", TextAndIconContent(Translate("Sort banks"), TwStdIcon::Down),
-        "<name><img icon=down> Sort banks button</name> reorders the banks so that values of selected "
-        "parameters are decreasing.",
+        "<name><img icon=down> Sort banks button</name> reorders the banks so that the values of the "
+        "selected parameter decrease.",
         [sort] { sort(true); });
     add("Reverse", MakeLabel("Reverse"),
-        "<name>Reverse button</name> reverses the order of banks, so that the first bank contains values of "
-        "the previously last one and vice versa.",
+        "<name>Reverse button</name> reverses the order of the banks, so that the last one becomes the "
+        "first.",
         [this] {
             parameter_.ReverseBanks();
             targets_.Refresh();
         });
     if (frame_.ApplyGainCorrection(1.0)) // there is a parameter that it could set
         add("Auto-gain", MakeLabel("Auto-gain"),
-            "<name>Auto-gain button</name> automatically sets up main plugin gain to ensure all banks "
-            "provide similar output loudness. The main gain has to be among the parameters, and the host has "
-            "to play. It takes four seconds for each bank.",
+            "<name>Auto-gain button</name> sets the main gain of each bank so that all banks are about "
+            "equally loud. The main gain has to be among the parameters, and the host has to play. It takes "
+            "four seconds for each bank.",
             [this] { tasks_.Start(EqualizeBanks()); });
     new TwLayoutOccupyBorder(&panel, 0, 8, 0, 0);
 }
@@ -167,26 +167,24 @@ void BankPage::AddColumn(int bank, const std::vector<int>& widths) {
         frame_.ui.Refresh(TwUILink::MultiParameterControls);
     };
     add("Load", IconContent(TwStdIcon::Load),
-        "<name><img icon=load> button</name> loads the bank settings by setting all associated parameters "
-        "to the values in particular bank.")
+        "<name><img icon=load> button</name> sets all parameters of the list to the values in this bank.")
         ->onClick = load;
     add("Save", IconContent(TwStdIcon::Save),
-        "<name><img icon=save> button</name> saves the bank settings by storing current values of all "
-        "associated parameters into the particular bank.")
+        "<name><img icon=save> button</name> stores the current values of all parameters of the list in this "
+        "bank.")
         ->onClick = [this, bank] {
         parameter_.SaveBank(bank);
         targets_.Refresh();
     };
     if (randomizeBank_)
-        add("Random", TextContent("R"), "<name>R button</name> loads random settings to the bank.")->onClick =
+        add("Random", TextContent("R"), "<name>R button</name> fills the bank with random values.")->onClick =
             [this, bank, load] {
                 randomizeBank_(parameter_, bank);
                 targets_.Refresh();
                 load();
             };
-    TwButton* const process =
-        add("Process", IconContent(TwStdIcon::Process),
-            "<name><img icon=Process> button</name> provides some additional options related to the bank.");
+    TwButton* const process = add("Process", IconContent(TwStdIcon::Process),
+                                  "<name><img icon=Process> button</name> moves the bank to another place.");
     process->onClick = [this, process, bank] { ShowProcessMenu(*process, bank); };
     layout->AppendControl(new TwSpacer(column, {4, 4}));
 
@@ -232,7 +230,7 @@ void BankPage::OnCountChanged(const TwOnNotifyParams&) {
 
 TwTask<> BankPage::EqualizeBanks() {
     constexpr int TenthsPerBank = 40;
-    TwLongWork work{Translate("Computing optimal output gain using AGC"), [this](TwProgress& progress) {
+    TwLongWork work{Translate("Computing the optimal output gain with AGC"), [this](TwProgress& progress) {
                         parameter_.EqualizeBanks([&] {
                             progress.Add(1);
                             TwThread::Sleep(100);

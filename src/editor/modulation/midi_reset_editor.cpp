@@ -13,15 +13,14 @@ TwMIDIResetProcessorEditor::TwMIDIResetProcessorEditor(TwControl* parent, Settin
                                                        TwSynchronizer& lock, TwValueControlKind kind)
     : TwPanel(parent, "MIDIResetEditor"), settings_(settings), lock_(&lock) {
     SetCaption(Translate("MIDI reset"), TwCaptionType::Small);
-    SetHelpText(Translate("<name>MIDI reset panel</name> configures MIDI reset feature, which will reset the "
-                          "oscillator when a MIDI note is received. This way you can make the oscillator "
-                          "\"in-sync\" with your playing. Note that once you enable it, the oscillator will "
-                          "not be in phase-sync with the host."));
+    SetHelpText(Translate("<name>MIDI reset panel</name> makes the oscillator start anew when a MIDI note is "
+                          "received, so that it keeps in step with your playing. It is then no longer in "
+                          "step with the host."));
     minimalClientSize.x = 200;
     auto button = std::make_unique<TwCaptionButton>("enabled", IconContent(TwStdIcon::Enable));
     button->switchable = true;
     button->state = LinkGuarded(*this, settings.enabled, lock_);
-    button->helpText = Translate("<name><img icon=enable> button</name> enables or disables the feature.");
+    button->helpText = Translate("<name><img icon=enable> button</name> enables or disables the MIDI reset.");
     button->OnClick.Connect<&TwMIDIResetProcessorEditor::OnSwitch>(this);
     AddCaptionButton(std::move(button));
     AddBoxes();
@@ -44,19 +43,17 @@ void TwMIDIResetProcessorEditor::AddBoxes() {
         const char *name, *text, *help;
         bool& on;
     } boxes[] = {
-        {"NoteOn", "Note-on",
-         "<name>Note-on</name> controls if the MIDI reset should occur when a note is pressed.",
+        {"NoteOn", "Note-on", "<name>Note-on</name> resets the oscillator when a note is pressed.",
          settings_.noteOn},
         {"NoteOnOnlyFirst", "Note-on only first",
-         "<name>Note-on only first</name> controls if the MIDI reset should occur when a note is pressed "
-         "only if it is the first note (thus no other note is being held).",
+         "<name>Note-on only first</name> resets the oscillator when a note is pressed while no other one is "
+         "held.",
          settings_.onlyFirst},
-        {"NoteOff", "Note-off",
-         "<name>Note-off</name> controls if the MIDI reset should occur when a note is released.",
+        {"NoteOff", "Note-off", "<name>Note-off</name> resets the oscillator when a note is released.",
          settings_.noteOff},
         {"NoteOffOnlyLast", "Note-off only last",
-         "<name>Note-off only last</name> controls if the MIDI reset should occur when a note is released "
-         "only if it is the last note (thus no other note is being held afterwards).",
+         "<name>Note-off only last</name> resets the oscillator when a note is released and no other one is "
+         "still held.",
          settings_.onlyLast}};
     auto* const row = new TwLayoutTop(this);
     for (const auto& each : boxes) {
@@ -92,18 +89,19 @@ void TwMIDIResetProcessorEditor::AddValues(TwValueControlKind kind) {
         return made;
     };
     add("MinVelocity", "Min velocity",
-        "<name>Min velocity</name> defines the minimum velocity to reset the oscillator.",
+        "<name>Min velocity</name> defines the lowest velocity that resets the oscillator.",
         velocity(settings_.minVelocity, 0));
     add("MaxVelocity", "Max velocity",
-        "<name>Max velocity</name> defines the maximum velocity to reset the oscillator.",
+        "<name>Max velocity</name> defines the highest velocity that resets the oscillator.",
         velocity(settings_.maxVelocity, 1));
-    add("MinNote", "Min note", "<name>Min note</name> defines the minimum note to reset the oscillator.",
+    add("MinNote", "Min note", "<name>Min note</name> defines the lowest note that resets the oscillator.",
         note(settings_.lowestKey, 0));
-    add("MaxNote", "Max note", "<name>Max note</name> defines the maximum note to reset the oscillator.",
+    add("MaxNote", "Max note", "<name>Max note</name> defines the highest note that resets the oscillator.",
         note(settings_.highestKey, 127));
     auto phase = std::make_unique<TwValueDegreesFrom01>(LinkGuarded(*this, settings_.phase, lock_));
     phase->defaultValue = 0;
-    add("Phase", "Phase", "<name>Phase</name> defines initial oscillator phase after reset.",
+    add("Phase", "Phase",
+        "<name>Phase</name> defines where in its shape the oscillator starts after a reset.",
         std::move(phase));
 
     constexpr auto& Channels = TwMIDISource::ChannelNames;
@@ -112,7 +110,7 @@ void TwMIDIResetProcessorEditor::AddValues(TwValueControlKind kind) {
                        std::make_unique<TwValueList>(LinkGuarded(*this, settings_.channel, lock_), Channels,
                                                      int(std::size(Channels))));
     channel->SetHelpText(
-        Translate("<name>Channel</name> defines note MIDI channel to reset the oscillator."));
+        Translate("<name>Channel</name> defines the MIDI channel whose notes reset the oscillator."));
     new TwLayoutGrid(this, 2);
     AddControlWithLabel(this, MakeLabel("Channel"), channel);
     values_.push_back(channel);

@@ -21,7 +21,7 @@
 namespace {
 
 constexpr const char EnableHelp[] =
-    "<name><img icon=enable> button</name> enables or disables the projection onto the LFO oscillator shape.";
+    "<name><img icon=enable> button</name> enables or disables the projection onto the LFO shape.";
 
 } // namespace
 
@@ -39,11 +39,11 @@ ModulatorPages::ModulatorPages(TwControl* parent, TwFrame& frame, TwLFO& modulat
     tabs_->SetFont(TwStdFont::Large1);
     tabs_->layoutRatio.y = 0;
     tabs_->SetHelpText(Translate(
-        "<name>Mode</name> defines the way the modulator works.<p><value>Normal</value> is a standard "
-        "oscillator.<p><value>Follower</value> follows the level of the input.<p><value>Envelope</value> "
-        "begins an envelope with the first MIDI key that is held, or when the input "
-        "gets loud.<p><value>Random</value> makes random movements, the same ones every time that the song "
-        "plays.<p><value>Pitch</value> follows the pitch of the input."));
+        "<name>Mode</name> defines the way the modulator works.<p><value>Normal</value> is a low-frequency "
+        "oscillator (LFO).<p><value>Follower</value> follows the level of the "
+        "input.<p><value>Envelope</value> begins an envelope with the first MIDI key that is held, or when "
+        "the input gets loud.<p><value>Random</value> makes random movements, the same ones every time that "
+        "the song plays.<p><value>Pitch</value> follows the pitch of the input."));
     column->AppendControl(tabs_);
 
     auto* const panel = new TwPanel(this, "ModePanel");
@@ -171,9 +171,9 @@ void ModulatorPages::AddModulation(TwControl* page, Parameter::Index parameter, 
     AddValue(page, {parameter, "LFOAmount", "LFO modulation", ""})
         ->SetHelpText(Format(
             Translate(
-                "<name>LFO modulation</name> defines the amount of LFO modulation in addition to {0}. "
-                "With 0% there is nothing of it, 100% does the same as the <reference>Normal</reference> "
-                "mode. What the LFO does is set on the page of that mode."),
+                "<name>LFO modulation</name> defines how much of the LFO is mixed into {0}. With 0% there is "
+                "nothing of it; 100% does the same as the <reference>Normal</reference> mode, on whose page "
+                "the LFO is set."),
             Translate(TwString::Literal(other))));
 }
 
@@ -203,14 +203,14 @@ void ModulatorPages::AddProjection(TwControl* page, const Projection& projection
     AddGrid(panel, 2);
     AddValue(panel,
              {projection.phase, "Phase", "Phase",
-              "<name>Phase</name> defines offset of zero on the signal curve. It is 75% of the period at "
-              "first, because a sine is lowest there and rises up to its maximum at 25%."});
+              "<name>Phase</name> defines the point of the shape that belongs to 0%. It is 75% of the period "
+              "at first, because a sine is lowest there and rises to its maximum at 25%."});
     AddValue(
         panel,
         {projection.interval, "Interval", "Interval",
-         "<name>Interval</name> defines size of the interval from the oscillator shape in addition to "
-         "<control>Phase</control>. Phase is where the part of the shape begins, interval is how long it "
-         "is: a sine grows from its minimum to its maximum on 50% of the period."});
+         "<name>Interval</name> defines how much of the LFO shape is used. <reference>Phase</reference> is "
+         "where that part begins, <reference>Interval</reference> how long it is: a sine grows from its "
+         "minimum to its maximum on 50% of the period."});
 }
 
 // Normal.
@@ -221,23 +221,24 @@ void ModulatorPages::AddNormalPage() {
     generator_ = new TwSignalGeneratorEditor(page, "SignalGenerator", modulator_.generator, kind_);
     generator_->SetCaption(Translate("Modulator shape"), TwCaptionType::Small);
     generator_->SetControlType(TwControlType::Panel);
-    generator_->SetHelpText(Translate("<name>Signal generator</name> defines modulation LFO shape."));
+    generator_->SetHelpText(Translate("<name>Signal generator</name> defines the shape of the LFO."));
     generator_->layoutRatio.y = 0;
     (new TwLayoutTop(page))->AppendControl(generator_);
 
     TwPanel* const speed =
         AddPanel(page, "Frequency", "Frequency",
-                 "<name>Frequency panel</name> controls the LFO frequency and is available "
-                 "only when the to-host synchronization is off.");
+                 "<name>Frequency panel</name> controls the speed of the LFO. It is available only when the "
+                 "synchronization to the host is off.");
     auto* const grid = new TwLayoutGrid(speed, 3);
-    TwControlValue* const frequency = AddValue(
-        speed,
-        {Parameter::Frequency, "Frequency", "Frequency", "<name>Frequency</name> defines modulation speed."},
-        NewScale<TwValueFrequency>(modulator_.parameters[Parameter::Frequency]));
+    TwControlValue* const frequency =
+        AddValue(speed,
+                 {Parameter::Frequency, "Frequency", "Frequency",
+                  "<name>Frequency</name> defines how often a second the shape is repeated."},
+                 NewScale<TwValueFrequency>(modulator_.parameters[Parameter::Frequency]));
     frequency->minimalClientSize.x = 250;
     TwCheckBox* const highSpeed =
         AddBox(speed, "High-speed", "High-speed",
-               "<name>High-speed</name> checkbox makes the modulator 10x faster.", modulator_.highSpeed);
+               "<name>High-speed</name> makes the modulator 10 times as fast.", modulator_.highSpeed);
     highSpeed->layoutRatio.x = 0;
     grid->AppendControl(highSpeed);
 
@@ -246,9 +247,8 @@ void ModulatorPages::AddNormalPage() {
         speed, "PhaseSyncGroup",
         std::make_unique<TwValueList>(&modulator_.phaseSyncGroup, Groups, int(std::size(Groups))));
     group->SetHelpText(Translate(
-        "<name>Sync group</name> lets you synchronize the modulators between each other and potentially with "
-        "other parts of the plugin. Modulators of one group stay in step, and the first one leads. It needs "
-        "the to-host synchronization to be off."));
+        "<name>Sync group</name> keeps modulators in step with each other: in each group, the first one "
+        "leads. It needs the synchronization to the host to be off."));
     new TwLayoutGrid(speed, 2);
     AddControlWithLabel(speed, MakeLabel("Sync group"), group);
     free_ = {frequency, highSpeed, group};
@@ -270,12 +270,11 @@ void ModulatorPages::AddFollowerPage() {
     AddGrid(page, 2);
     static constexpr Row Times[] = {
         {Parameter::FollowerAttack, "Attack", "Attack",
-         "<name>Attack</name> defines level follower attack time, thus how quickly the level can rise."},
+         "<name>Attack</name> defines how quickly the measured level can rise."},
         {Parameter::FollowerRelease, "Release", "Release",
-         "<name>Release</name> defines level follower release time, thus how quickly the level can fall."},
+         "<name>Release</name> defines how quickly the measured level can fall."},
         {Parameter::FollowerHold, "Hold", "Hold",
-         "<name>Hold</name> defines level follower hold time, thus how long the maximum input level should "
-         "be held. The level stays high for that long after the input has fallen."},
+         "<name>Hold</name> defines how long the measured level stays high after the input has fallen."},
     };
     AddValues(page, Times);
     constexpr double LongestRMS = 0.1;
@@ -283,19 +282,19 @@ void ModulatorPages::AddFollowerPage() {
     length->defaultValue = 0.01;
     length->SetIncrements(0.001, 0.01);
     ConnectToHost(*AddValue(page, "RMSLength", "RMS length",
-                            "<name>RMS length</name> defines window length used for smoothing the input. It "
-                            "evens out peaks and transients.",
+                            "<name>RMS length</name> defines the length of the window that smooths the "
+                            "input. It evens out peaks and transients.",
                             std::make_unique<TwValueScaleSqr>(std::move(length))),
                   rmsLength_.parameter);
     static constexpr Row Levels[] = {
         {Parameter::FollowerLevelMin, "LevelMin", "Level min",
-         "<name>Level min</name> defines the minimum input level transformed into 0%. For example, with -50 "
-         "dB here and -20 dB as the maximum, everything up to -50 dB gives 0%, and everything from -20 dB on "
-         "gives 100%."},
+         "<name>Level min</name> defines the input level that gives 0%. For example, with -50 dB here and "
+         "-20 dB as the maximum, everything up to -50 dB gives 0%, and everything from -20 dB on gives "
+         "100%."},
         {Parameter::FollowerLevelMax, "LevelMax", "Level max",
-         "<name>Level max</name> defines the maximum input level transformed into 100%. For example, with "
-         "-50 dB as the minimum and -20 dB here, everything up to -50 dB gives 0%, and everything from -20 "
-         "dB on gives 100%."},
+         "<name>Level max</name> defines the input level that gives 100%. For example, with -50 dB as the "
+         "minimum and -20 dB here, everything up to -50 dB gives 0%, and everything from -20 dB on gives "
+         "100%."},
     };
     AddValues(page, Levels);
     auto* const advanced = new TwButton(page, "Advanced", MakeLabel("Advanced detector settings"));
@@ -308,27 +307,27 @@ void ModulatorPages::AddFollowerPage() {
 
     TwPanel* const more =
         AddPanel(page, "Advanced", "Advanced",
-                 "<name>Advanced panel</name> contains some more advanced features of the level follower.");
+                 "<name>Advanced panel</name> contains more settings of the level follower.");
     new TwLayoutGrid(more, 2);
     auto* const mode =
         new TwSwitcher(more, "Mode",
                        std::make_unique<TwValueList>(&modulator_.followerMode, TwLFO::FollowerModeNames,
                                                      int(TwLFO::FollowerModeCount)));
     mode->SetHelpText(Translate(
-        "<name>Mode</name> controls the way the audio level is treated.<p><value>Linear</value> uses the "
-        "level as it is, which mostly gives very low values.<p><value>Squared</value> lies between linear "
-        "and logarithmic.<p><value>Logarithmic</value> is the strongest and most natural "
+        "<name>Mode</name> controls how the level becomes a value.<p><value>Linear</value> uses the level as "
+        "it is, which mostly gives very low values.<p><value>Squared</value> lies between linear and "
+        "logarithmic.<p><value>Logarithmic</value> is the strongest and most natural "
         "one.<p><value>Direct</value> does not follow the level: it takes the middle of each block of audio, "
         "which is meant for control signals.<p><example>At -40 dB, the first three give 1%, 8% and "
         "20%.</example>"));
     AddControlWithLabel(more, MakeLabel("Mode"), mode);
     values_.push_back(mode);
     auto& rows = static_cast<TwLayoutGrid&>(*more->GetLayouts().back());
-    const char* const maximizeHelp =
-        "<name>Maximize</name> enables threshold-based maximization. Each input counts as 0 or 1 then, "
-        "whether it is below the threshold or above, which makes fast and sharp transitions.";
-    TwCheckBox* const maximize =
-        AddBox(more, "Maximize", "Maximize", maximizeHelp, modulator_.followerMaximize);
+    TwCheckBox* const maximize = AddBox(
+        more, "Maximize", "Maximize",
+        "<name>Maximize</name> turns the level into a switch: below the threshold beside it, it counts "
+        "as 0%, above it as 100%.",
+        modulator_.followerMaximize);
     maximize->layoutRatio.x = 0;
     rows.AppendControl(maximize);
     TwPluginParameter& parameter = modulator_.parameters[Parameter::FollowerThreshold];
@@ -336,30 +335,28 @@ void ModulatorPages::AddFollowerPage() {
         more, "Threshold", std::make_unique<TwValueScaleSqr>(NewScale<TwValueVolume>(parameter)));
     ConnectToHost(*threshold, parameter);
     values_.push_back(threshold);
-    threshold->SetHelpText(Translate(TwString::Literal(maximizeHelp)));
+    threshold->SetHelpText(Translate(
+        "<name>Threshold</name> defines the level at which <reference>Maximize</reference> switches."));
     rows.AppendControl(threshold);
 
     AddProjection(page,
                   {Parameter::FollowerPhase, Parameter::FollowerIntervalSize, &TwLFO::followerProject,
-                   "<name>Project onto the LFO shape panel</name> contains parameters of projection onto "
-                   "the LFO oscillator shape, which takes the value generated by the follower and puts it "
-                   "onto the oscillator shape. Try it for creative effects."});
+                   "<name>Project onto the LFO shape panel</name> takes the value of the follower and looks "
+                   "up what the LFO shape has there. Try it for creative effects."});
     TwPanel* const band =
         AddPanel(page, "BandPass", "Bandpass",
-                 "<name>Bandpass panel</name> contains parameters of the follower band-pass. The follower "
-                 "only hears that part of the spectrum then: from 20 Hz to 100 Hz it mostly follows the bass "
-                 "drum.");
+                 "<name>Bandpass panel</name> limits the follower to a part of the spectrum: from 20 Hz to "
+                 "100 Hz, it mostly follows the bass drum.");
     AddGrid(band, 3);
     static constexpr Row Band[] = {
         {Parameter::FollowerBandPassMin, "Minimum", "Minimum",
-         "<name>Minimum</name> defines the high-pass filter cutoff frequency. The bandpass is disabled if "
-         "both frequencies are set to their limits, thus from 20Hz to 20kHz."},
+         "<name>Minimum</name> defines the lowest frequency that is heard. The bandpass is off when it goes "
+         "from 20 Hz to 20 kHz."},
         {Parameter::FollowerBandPassMax, "Maximum", "Maximum",
-         "<name>Maximum</name> defines the low-pass filter cutoff frequency. The bandpass is disabled if "
-         "both "
-         "frequencies are set to their limits, thus from 20Hz to 20kHz."},
+         "<name>Maximum</name> defines the highest frequency that is heard. The bandpass is off when it goes "
+         "from 20 Hz to 20 kHz."},
         {Parameter::FollowerBandPassQ, "Q", "Q",
-         "<name>Q</name> defines the bandwidth for the high-pass and low-pass filters."},
+         "<name>Q</name> defines the resonance of the two filters that limit the band."},
     };
     AddValues(band, Band);
 }
@@ -379,8 +376,8 @@ void ModulatorPages::OnDetectorChanged(const TwOnNotifyParams&) { modulator_.Get
 
 void ModulatorPages::AddEnvelopePage() {
     TwContainer* const page = AddPage(
-        "Envelope", "<name>Envelope mode</name> makes the modulator generate arbitrary envelopes from "
-                    "input MIDI or by analyzing audio input level.");
+        "Envelope", "<name>Envelope mode</name> makes the modulator run through an envelope, started by MIDI "
+                    "notes or by the level of the input.");
     new TwLayoutGrid(page, 2);
     auto* const mode =
         new TwSwitcher(page, "Mode",
@@ -392,14 +389,13 @@ void ModulatorPages::AddEnvelopePage() {
     AddGrid(page, 2);
     static constexpr Row Gate[] = {
         {Parameter::EnvelopeThresholdOn, "Threshold On", "Threshold On",
-         "<name>Threshold On</name> defines level which, when reached, starts the envelope, thus it reacts "
-         "like note-on event."},
+         "<name>Threshold On</name> defines the level that starts the envelope, as pressing a key does."},
         {Parameter::EnvelopeThresholdOff, "Threshold Off", "Threshold Off",
-         "<name>Threshold Off</name> defines note off level. The envelope starts at the on threshold, "
-         "sustains until the level falls below this one, and then releases."},
+         "<name>Threshold Off</name> defines the level below which the envelope is released, as letting go "
+         "of a key does."},
         {Parameter::EnvelopeRMSLength, "RMSLength", "RMS length",
-         "<name>RMS length</name> defines window length used for smoothing the input. Without it, every peak "
-         "would start a note and every dip would end one. A longer window reacts later, one that is too "
+         "<name>RMS length</name> defines the length of the window that smooths the input. Without it, every "
+         "peak would start a note and every dip would end one. A longer window reacts later; one that is too "
          "short does so unpredictably."},
     };
     for (const Row& row : Gate) gated_.push_back(AddValue(page, row));
@@ -407,9 +403,8 @@ void ModulatorPages::AddEnvelopePage() {
     AddSideChainBox(page);
     AddProjection(page,
                   {Parameter::EnvelopePhase, Parameter::EnvelopeIntervalSize, &TwLFO::envelopeProject,
-                   "<name>Project onto the LFO shape panel</name> contains parameters of projection onto "
-                   "the LFO oscillator shape, which takes the value generated by the envelope and puts it "
-                   "onto the oscillator shape. Try it for creative effects."});
+                   "<name>Project onto the LFO shape panel</name> takes the value of the envelope and looks "
+                   "up what the LFO shape has there. Try it for creative effects."});
     AddGap(page);
     envelope_ = new TwADSREditor(page, "Envelope.ADSR", modulator_.envelope, kind_);
     envelope_->SetCaption(Translate("Shape"), TwCaptionType::Small);
@@ -420,99 +415,98 @@ void ModulatorPages::AddEnvelopePage() {
 
 void ModulatorPages::AddRandomPage() {
     TwContainer* const page =
-        AddPage("Random", "<name>Random mode</name> makes the modulator generate pseudorandom sequence.");
+        AddPage("Random", "<name>Random mode</name> makes the modulator move at random, in the same way each "
+                          "time that the song plays.");
     AddGrid(page, 2);
     static constexpr Row Rows[] = {
         {Parameter::RandomSpeed, "Speed", "Speed",
-         "<name>Speed</name> defines speed of the random changes proportional to the current tempo. 0% means "
-         "the speed is the same as your song's tempo."},
+         "<name>Speed</name> defines the speed of the random changes in proportion to the tempo. At 0%, they "
+         "keep the tempo of your song."},
         {Parameter::RandomSmoothness, "Smoothness", "Smoothness",
-         "<name>Smoothness</name> defines amount of smoothing of the randomizer curve in order to minimize "
-         "abrupt edges."},
+         "<name>Smoothness</name> defines how much the random movement is smoothed, so that it has no abrupt "
+         "edges."},
     };
     AddValues(page, Rows);
     AddModulation(page, Parameter::RandomLFO, "the random generator");
     AddProjection(page,
                   {Parameter::RandomPhase, Parameter::RandomIntervalSize, &TwLFO::randomProject,
-                   "<name>Project onto the LFO shape panel</name> contains parameters of projection onto "
-                   "the LFO oscillator shape, which takes the value generated by the randomizer and puts "
-                   "it onto the oscillator shape. Try it for creative effects."});
+                   "<name>Project onto the LFO shape panel</name> takes the value of the random generator "
+                   "and looks up what the LFO shape has there. Try it for creative effects."});
 }
 
 // Pitch.
 
 void ModulatorPages::AddPitchPage() {
     TwContainer* const page =
-        AddPage("Pitch", "<name>Pitch mode</name> makes the modulator detect input pitch.");
+        AddPage("Pitch", "<name>Pitch mode</name> makes the modulator follow the pitch of the input.");
     AddGrid(page, 2);
     static constexpr Row Range[] = {
         {Parameter::PitchMinFrequency, "MinFrequency", "Min frequency",
-         "<name>Min frequency</name> defines the frequency, which will cause the modulated parameters to "
-         "have minimum value. So the range of the parameters follows from what is played."},
+         "<name>Min frequency</name> defines the frequency at which the modulated parameters reach their "
+         "minimum."},
         {Parameter::PitchMaxFrequency, "MaxFrequency", "Max frequency",
-         "<name>Max frequency</name> defines the frequency, which will cause the modulated parameters to "
-         "have maximum value. So the range of the parameters follows from what is played."},
+         "<name>Max frequency</name> defines the frequency at which the modulated parameters reach their "
+         "maximum."},
     };
     AddValues(page, Range);
     AddModulation(page, Parameter::PitchLFO, "the pitch detector");
     AddSideChainBox(page);
 
-    TwPanel* const detector = AddPanel(
-        page, "Detector", "Detector",
-        "<name>Detector panel</name> contains parameters affecting the pitch detection. These you can "
-        "use to make the detector work well with your audio material.");
+    TwPanel* const detector =
+        AddPanel(page, "Detector", "Detector",
+                 "<name>Detector panel</name> helps the detector to find the pitch of your material.");
     AddGrid(detector, 2);
     static constexpr Row Detector[] = {
         {Parameter::PitchMinRecognized, "MinFrequencyRec", "Min frequency",
-         "<name>Min frequency</name> defines the minimum recognizable frequency. Lower ones count as errors "
-         "and are ignored. Female voices rarely go below 100 Hz, for example: that limit keeps hum away."},
+         "<name>Min frequency</name> defines the lowest frequency that is recognized. Lower ones count as "
+         "errors and are ignored. Female voices, for example, rarely go below 100 Hz: that limit keeps hum "
+         "away."},
         {Parameter::PitchMaxRecognized, "MaxFrequencyRec", "Max frequency",
-         "<name>Max frequency</name> defines the maximum recognizable frequency. Higher ones count as errors "
-         "and are ignored."},
+         "<name>Max frequency</name> defines the highest frequency that is recognized. Higher ones count as "
+         "errors and are ignored."},
         {Parameter::PitchStabilization, "Stabilization", "Stabilization",
-         "<name>Stabilization</name> specifies how quickly the pitch can make bigger changes. It helps with "
-         "voices and all else that has short noisy parts."},
+         "<name>Stabilization</name> defines how long a pitch must last before it counts. It helps with "
+         "voices and everything else that has short noisy parts."},
         {Parameter::PitchSpeed, "Speed", "Speed",
-         "<name>Speed</name> specifies how quickly the pitch can change. Lower values protect parameters "
-         "that do not sound well when they jump."},
+         "<name>Speed</name> defines how quickly the pitch can change. Lower values protect parameters that "
+         "do not sound well when they jump."},
         {Parameter::PitchAccuracy, "Accuracy", "Accuracy",
-         "<name>Accuracy</name> defines how quickly and accurately the detector will work at the expense "
-         "of higher CPU usage."},
+         "<name>Accuracy</name> defines how quickly and accurately the detector works. Higher values need "
+         "more CPU power."},
         {Parameter::PitchThreshold, "Threshold", "Threshold",
-         "<name>Threshold</name> controls the minimum input level for the pitch to change. It keeps the "
-         "beginnings and ends of phrases clean, and ignores the noise between them."},
+         "<name>Threshold</name> defines the level that the input needs for the pitch to change. It keeps "
+         "the beginnings and ends of phrases clean, and ignores the noise between them."},
     };
     AddValues(detector, Detector);
 
     TwPanel* const shift = AddPanel(
         page, "Shift", "Shift",
-        "<name>Shift panel</name> lets you shift the detected frequency by specified different amounts. All "
-        "parameters do basically the same thing, but in different units.");
+        "<name>Shift panel</name> shifts the detected pitch. All three parameters do the same, in different "
+        "units.");
     AddGrid(shift, 3);
     static constexpr Row Shift[] = {
         {Parameter::PitchOctaves, "Octaves", "Octaves",
-         "<name>Octaves</name> shifts the detected pitch by specified number of octaves."},
+         "<name>Octaves</name> shifts the detected pitch by whole octaves."},
         {Parameter::PitchSemitones, "Semitones", "Semitones",
-         "<name>Semitones</name> shifts the detected pitch by specified number of semitones."},
+         "<name>Semitones</name> shifts the detected pitch by semitones."},
         {Parameter::PitchCents, "Cents", "Cents",
-         "<name>Cents</name> shifts the detected pitch by specified number of cents of a semitone."},
+         "<name>Cents</name> shifts the detected pitch by hundredths of a semitone."},
     };
     AddValues(shift, Shift);
 
     TwPanel* const tuner = AddPanel(page, "Auto-tune", "Auto-tune",
-                                    "<name>Auto-tune panel</name> contains the automatic tuner parameters. "
-                                    "It corrects the pitch that was detected to the nearest note; the sound "
-                                    "itself stays as it is.");
+                                    "<name>Auto-tune panel</name> corrects the detected pitch to the nearest "
+                                    "note. The sound itself stays as it is.");
     AddSwitch(tuner, &modulator_.autoTuneEnabled,
-              "<name><img icon=enable> button</name> enables or disables the auto-tuner.");
+              "<name><img icon=enable> button</name> enables or disables the auto-tune.");
     AddGrid(tuner, 2);
     static constexpr Row Tuner[] = {
         {Parameter::PitchAutoTuneSpeed, "Speed", "Speed",
-         "<name>Speed</name> defines how quickly the plugin adjusts, when a note has been changed. Faster is "
-         "in tune at once, but less natural."},
+         "<name>Speed</name> defines how quickly the pitch is corrected when the note changes. Fast is in "
+         "tune at once, but less natural."},
         {Parameter::PitchAutoTuneDepth, "Depth", "Depth",
-         "<name>Depth</name> defines how accurate the output should be. With 100% it is exactly in tune, "
-         "lower values leave some of the deviation."},
+         "<name>Depth</name> defines how accurate the result is. With 100% it is exactly in tune; lower "
+         "values leave some of the deviation."},
     };
     AddValues(tuner, Tuner);
 }

@@ -31,15 +31,15 @@ ModulatorWindow::ModulatorWindow(TwWindow& owner, TwFrame& frame, int index)
                                TargetPanel::Owner::Modulator, kind);
     scroller->GetContainer()->SetClientControl(targets_);
     targets_->SetHelpText(
-        Translate("<name>Parameters panel</name> configures how the modulator assigns values "
-                  "to the target parameters."));
+        Translate("<name>Parameters panel</name> defines which parameters the modulator moves, and how."));
     auto restore =
         std::make_unique<TwCaptionButton>("RestoreWhenDisabled", TextContent("Restore when disabled"));
     restore->switchable = true;
     restore->state = TwLinkedValue<bool>(&modulator_.restoreWhenDisabled);
     restore->helpText = Translate(
-        "<name>Restore when disabled button</name> makes the LFO restore the original parameter values when "
-        "disabled by automation or modulation. When you switch it off yourself, it always does.");
+        "<name>Restore when disabled button</name> makes the modulator restore the original values of its "
+        "parameters when automation or modulation switches it off. When you switch it off yourself, it "
+        "always does.");
     targets_->AddCaptionButton(std::move(restore));
 
     auto* const row = new TwLayoutHorizontal(this);
@@ -61,10 +61,9 @@ void ModulatorWindow::AddCaptionButtons() {
     TwCaptionButton& random = add("random", MakeLabel("Random"));
     random.separated = true;
     random.helpText = Translate(
-        "<name>Random button</name> generates random settings. Note that unlike copy & paste, presets & "
-        "randomization does NOT affect the set of parameters being modified, hence it serves to optimize "
-        "adjustment of modulator behaviour assuming you already specified set of parameters to control.<p>If "
-        "you hold <control>Shift</control>, the plugin will undo previous randomization.");
+        "<name>Random button</name> makes random settings. Like presets, and unlike copy and paste, it "
+        "leaves the list of parameters as it is, so choose first what is to be moved.<p><control>Shift + "
+        "click</control> brings back what was there before the last click.");
     random.OnClick.Connect<&ModulatorWindow::OnRandom>(this);
     add("ModulatorCopy", IconContent(TwStdIcon::ClipboardCopy))
         .OnClick.Connect<&ModulatorWindow::OnCopy>(this);
@@ -81,10 +80,11 @@ void ModulatorWindow::AddCaptionButtons() {
     };
     addSwitch(
         "AutomationR", " R ", modulator_.automationRead,
-        "<name>R button</name> enables automation read. Record what the modulator does with the W button "
-        "first; then the host's automation takes its place.");
+        "<name>R button</name> lets the modulator play back the automation of your host. Record what it does "
+        "with the W button first.");
     addSwitch("AutomationW", " W ", modulator_.automationWrite,
-              "<name>W button</name> enables automation write. The host records what the modulator does.");
+              "<name>W button</name> sends what the modulator does to your host, which can record it as "
+              "automation.");
 }
 
 void ModulatorWindow::Refresh() {

@@ -79,14 +79,13 @@ void MultiParameterWindow::AddGlobal() {
     name_ = new TwEdit(global, "Name", Read(parameter_.name));
     name_->OnNotify.Connect<&MultiParameterWindow::OnNameChanged>(this);
     add("Name", name_,
-        "<name>Name</name> specifies name of the parameter, which is shown on the multiparameter button. "
-        "With a name, the multiparameter also belongs to what active presets show; a star as the first "
-        "character hides it there.");
+        "<name>Name</name> is what the button of the multiparameter shows. With a name, the multiparameter "
+        "also appears in active presets, unless the name begins with a star.");
     group_ = new TwEdit(global, "Group", Read(parameter_.group));
     group_->OnNotify.Connect<&MultiParameterWindow::OnNameChanged>(this);
     add("Group", group_,
-        "<name>Group</name> can be used to put some multiparameters into the same group, which results in "
-        "placing them in the same panel on the active preset editor.");
+        "<name>Group</name> puts multiparameters together: active presets show those of one group in one "
+        "panel.");
 
     auto* const mode =
         new TwSwitcher(global, "Mode",
@@ -94,20 +93,19 @@ void MultiParameterWindow::AddGlobal() {
                                                      TwMultiParameter::ModeCount));
     mode->OnNotify.Connect<&MultiParameterWindow::OnModeChanged>(this);
     add("Mode", mode,
-        "<name>Mode</name> controls the behaviour of the multiparameter.<p><value>Normal</value> works like "
-        "a slider.<p><value>Switch</value> shows a button with two states. It moves the value from 0% to "
-        "100% in the <reference>switch time</reference>, and back.<p><value>Trigger</value> shows a button "
-        "that goes up and comes back by itself.<p><value>Banks</value> moves through complete sets of "
-        "values.");
+        "<name>Mode</name> defines how the multiparameter works.<p><value>Normal</value> works like a "
+        "slider.<p><value>Switch</value> shows a button with two states. It moves the value from 0% to 100% "
+        "in the <reference>switch time</reference>, and back.<p><value>Trigger</value> shows a button that "
+        "goes up and comes back by itself.<p><value>Banks</value> moves through complete sets of values.");
     auto* const valueMode =
         new TwSwitcher(global, "ValueMode",
                        std::make_unique<TwValueList>(&parameter_.valueMode, TwMultiParameter::ValueModeNames,
                                                      TwMultiParameter::ValueModeCount));
     valueMode->OnNotify.Connect<&MultiParameterWindow::OnNameChanged>(this);
     add("Value mode", valueMode,
-        "<name>Value mode</name> controls units displayed on the multiparameter. <value>Percents</value> "
-        "means from 0% to 100%, <value>By first parameter</value> shows the value of the first parameter in "
-        "the list, for example decibels of a gain.");
+        "<name>Value mode</name> defines what the multiparameter displays. <value>Percents</value> goes from "
+        "0% to 100%; <value>By first parameter</value> shows the value of the first parameter in the list, "
+        "for example decibels of a gain.");
 
     constexpr double LongestTime = 60;
     auto time = std::make_unique<TwValueTimeMS>(&switchTimeLink_, 0, LongestTime);
@@ -116,8 +114,8 @@ void MultiParameterWindow::AddGlobal() {
     auto* const tracker =
         new TwTracker(global, "SwitchTime", std::make_unique<TwValueScaleSqr>(std::move(time)));
     add("Switch time", tracker,
-        "<name>Switch time</name> defines time needed to switch from the minimum value to the maximum one, "
-        "or conversely. It is used only in <value>switch</value> and <value>trigger</value> modes.");
+        "<name>Switch time</name> defines how long it takes to go from the minimum to the maximum, or back. "
+        "It is used only in the modes <value>Switch</value> and <value>Trigger</value>.");
     grid->SetColumnSpan(tracker, 3);
     switchTime_ = tracker;
     ConnectToHost(*tracker, parameter_.switchTime);
@@ -132,8 +130,8 @@ void MultiParameterWindow::AddGlobal() {
     };
     addButton("SetDefault", "Set current value as default", &MultiParameterWindow::SetDefault)
         ->SetHelpText(
-            Translate("<name>Set current value as default</name> stores current value as default one "
-                      "for the multiparameter."));
+            Translate("<name>Set current value as default</name> makes the current value the default one of "
+                      "the multiparameter."));
     addButton("Info", "Edit information about the multiparameter", &MultiParameterWindow::EditInfo);
 }
 

@@ -115,15 +115,12 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, TwFrame& frame, const Modulati
         item.button->windowBorder = true; // so that the pencil fills its end
         item.button->inDocumentation = i == 0;
         item.button->SetHelpText(
-            Translate("<name>Modulator button</name> displays settings of the modulator. It also contains "
-                      "checkbox which you can use to enable or disable the modulator. Click on it using your "
-                      "right mouse button or use the <reference><img icon=pencil> button</reference> to "
-                      "display additional menu with learning capabilities - <reference>Learn</reference> "
-                      "activates the learning mode, <reference>Clear & learn</reference> also deletes all "
-                      "associated parameters and then activates the learning mode. After that every "
-                      "parameter you touch will be associated to the modulator including the range you "
-                      "moved; click a switch twice, so that it has one. Learning mode is then stopped by "
-                      "clicking the modulator button."));
+            Translate("<name>Modulator button</name> opens the settings of the modulator. The check box on "
+                      "it switches the modulator on and off. A right click, or the <reference><img "
+                      "icon=pencil> button</reference>, shows a menu: <reference>Learn</reference> records "
+                      "every parameter you touch from then on, with the range you moved; click a switch "
+                      "twice, so that it has one. <reference>Clear & Learn</reference> removes all "
+                      "associated parameters first. Click the button again to stop learning."));
         row->AppendControl(item.button);
 
         TwContent nothing = MakeText({});
@@ -136,13 +133,11 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, TwFrame& frame, const Modulati
         (new TwLayoutLeft(item.button))->AppendControl(item.box);
         TwButton* const pencil = AddPencil(
             item.button,
-            "<name><img icon=Pencil> button</name> shows <reference>smart learn</reference> menu. You can "
-            "also use right mouse button. In smart learn mode the modulator does not work and rather records "
-            "your actions. You can use every automatable parameter and use it normally. When you change a "
-            "parameter, the plugin associates it with the modulator and also records the interval of values "
-            "you set.<p><example>For example, to record a frequency slider and make a modulator control it "
-            "from 1Hz to 10Hz, just enable the smart learn mode, click the slider and move it from 1Hz to "
-            "10Hz. Then disable the learning mode by clicking on the button.</example>");
+            "<name><img icon=Pencil> button</name> shows the learn menu, as a right click on the modulator "
+            "does. While it learns, the modulator does not work; it records every parameter that you change, "
+            "with the range of values you set.<p><example>For example, to move Formant shift between -2 and "
+            "+2 semitones, choose Learn, drag Formant shift from -2 to +2, and click the button "
+            "again.</example>");
         pencil->SetControlType(TwControlType::CaptionButton);
         pencil->OnClick.Connect<&Item::OnMenu>(&item);
         pencil->OnRightClick.Connect<&Item::OnMenu>(&item);
@@ -150,8 +145,8 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, TwFrame& frame, const Modulati
     TwButton* const menu = AddIconButton(this, "LFOMenu", TwStdIcon::Process);
     menu->layoutRatio.x = 0;
     menu->SetHelpText(
-        Translate("<name><img icon=process> button</name> displays additional menu containing features "
-                  "for modulator presets and randomization."));
+        Translate("<name><img icon=process> button</name> shows a menu with presets and random settings for "
+                  "the modulators."));
     menu->onClick = [this, menu] { ShowMenu(*menu); };
     row->AppendControl(menu);
     Update();
@@ -250,21 +245,18 @@ MultiParameterStrip::MultiParameterStrip(TwControl* parent, TwFrame& frame, cons
         item.button->minimalClientSize.y = 20; // a line of text above the bar
         item.button->inDocumentation = i == 0;
         item.button->SetHelpText(Translate(
-            "<name>Multiparameter button</name> displays settings of the multiparameter. Click on its name "
-            "using your right mouse button or use the <reference><img icon=pencil> button</reference> to "
-            "display additional menu with learning capabilities: <reference>Learn</reference> records every "
-            "parameter you touch from then on, with the range you moved; click a switch twice, so that it "
-            "has one. <reference>Clear & learn</reference> removes all associated parameters first. Click "
-            "the button again to stop learning."));
+            "<name>Multiparameter button</name> opens the settings of the multiparameter. A right click on "
+            "its name, or the <reference><img icon=pencil> button</reference>, shows a menu: "
+            "<reference>Learn</reference> records every parameter you touch from then on, with the range you "
+            "moved; click a switch twice, so that it has one. <reference>Clear & Learn</reference> removes "
+            "all associated parameters first. Click the button again to stop learning."));
         row->AppendControl(item.button);
         TwButton* const pencil = AddPencil(
             item.button,
-            "<name><img icon=Pencil> button</name> shows <reference>smart learn</reference> menu. You can "
-            "also click on the name with the right mouse button. In smart learn mode the multiparameter does "
-            "not work and rather "
-            "records every parameter that you change, with the interval of values you set. The menu can also "
-            "reorder the multiparameters, which is useful for active presets. Links between multiparameters "
-            "do not follow.");
+            "<name><img icon=Pencil> button</name> shows the learn menu, as a right click on the name does. "
+            "While it learns, the multiparameter does not work; it records every parameter that you change, "
+            "with the range of values you set. The menu can also reorder the multiparameters, which is "
+            "useful for active presets. Links between multiparameters do not follow.");
         pencil->SetControlType(TwControlType::NoBackground);
         pencil->inDocumentation = i == 0;
         pencil->OnClick.Connect<&Item::OnMenu>(&item);

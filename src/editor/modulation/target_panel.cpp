@@ -59,10 +59,10 @@ TargetPanel::TargetPanel(TwControl* parent, const TwString& name, TwModulationDr
     parameter_ = new TwButton(this, "Parameter", TextContent({}));
     parameter_->SetHelpText(
         owner == Owner::Modulator
-            ? Translate("<name>Parameter</name> defines target parameter being modulated. The set contains "
-                        "all automatable parameters.")
-            : Translate("<name>Parameter</name> defines target parameter being controlled. The set contains "
-                        "all automatable parameters."));
+            ? Translate("<name>Parameter</name> defines which parameter is modulated. You can choose any "
+                        "parameter that can be automated.")
+            : Translate("<name>Parameter</name> defines which parameter is controlled. You can choose any "
+                        "parameter that can be automated."));
     parameter_->onClick = [this] { Choose(); };
     TwStatic* const label = AddControlWithLabel(this, MakeLabel("Parameter"), parameter_);
     // As wide as the longest label of the page below it.
@@ -114,11 +114,11 @@ void TargetPanel::AddList(Owner owner) {
     add("add", TwStdIcon::Add,
         owner == Owner::Modulator
             ? "<name><img icon=add> button</name> adds a parameter to the list of controlled parameters. "
-              "Alternatively you can use the learn feature available by right clicking the modulator button "
-              "for example."
+              "You can also right-click the modulator's button in the main window and choose "
+              "<reference>Learn</reference>."
             : "<name><img icon=add> button</name> adds a parameter to the list of controlled parameters. "
-              "Alternatively you can use the learn feature available by right clicking the multiparameter "
-              "button for example.",
+              "You can also right-click the multiparameter's name in the main window and choose "
+              "<reference>Learn</reference>.",
         &TargetPanel::Add);
     add("delete", TwStdIcon::Delete,
         "<name><img icon=delete> button</name> deletes the selected parameter from the list of controlled "
@@ -159,26 +159,26 @@ void TargetPanel::AddMapping(TwValueControlKind kind) {
                                 std::make_unique<TwValueList>(&fields[Edit::RangeMode], TwRangeModeNames,
                                                               int(std::size(TwRangeModeNames))));
     rangeMode_->SetHelpText(Translate(
-        "<name>Range mode</name> defines how the parameter range is deduced.<p><value>Up and down</value> "
+        "<name>Range mode</name> defines where the range of the parameter lies.<p><value>Up and down</value> "
         "moves the parameter around <reference>Value</reference>, and less where there is not enough room on "
-        "one of the sides: with a value of 10% and a depth of 100%, it goes from 0% to "
-        "20%.<p><value>Full range</value> does the same, but moves the center instead of making the range "
-        "smaller: with a depth of 50%, a value of 10% gives 0% to 50%, and one of 50% gives 25% to "
-        "75%.<p><value>Up only</value> and <value>Down only</value> begin at <reference>Value</reference>: "
-        "upwards, a value of 10% and a depth of 50% give 10% to 60%.<p><value>Interval</value> goes from "
-        "<reference>Value</reference> to <reference>Maximal value</reference>."));
+        "one of the sides: with a value of 10% and a depth of 100%, it goes from 0% to 20%.<p><value>Full "
+        "range</value> does the same, but moves the center instead of making the range smaller: with a depth "
+        "of 50%, a value of 10% gives 0% to 50%, and one of 50% gives 25% to 75%.<p><value>Up only</value> "
+        "and <value>Down only</value> begin at <reference>Value</reference>: upwards, a value of 10% and a "
+        "depth of 50% give 10% to 60%.<p><value>Interval</value> goes from <reference>Value</reference> to "
+        "<reference>Maximal value</reference>."));
     AddControlWithLabel(mapping_, MakeLabel("Range mode"), rangeMode_);
 
     if (kind != TwValueControlKind::Tracker) new TwLayoutGrid(mapping_, 6);
     values_[Edit::Value] = AddValue(Edit::Value, kind, "Value", "Value",
-                                    "<name>Value</name> defines center value of the modulation.");
+                                    "<name>Value</name> defines where the range lies: its center, its "
+                                    "beginning or its end, depending on <reference>Range mode</reference>.");
     values_[Edit::MaxValue] = AddValue(
         Edit::MaxValue, kind, "MaxValue", "Maximal value",
-        "<name>Maximal value</name> defines limit when <reference>interval mode</reference> is being used.");
+        "<name>Maximal value</name> defines the end of the range in the range mode <value>Interval</value>.");
     values_[Edit::Range] = AddValue(
         Edit::Range, kind, "Depth", "Depth",
-        "<name>Depth</name> defines modulation range, size of the interval from which the values are "
-        "used. Higher depth causes higher modulation and more audible effect.");
+        "<name>Depth</name> defines how large the range is. The higher the depth, the more you hear of it.");
 
     auto* const boxes = new TwLayoutTop(mapping_);
     const auto addBox = [&](const char* name, const char* text, Edit::Field field, const char* help) {
@@ -188,20 +188,19 @@ void TargetPanel::AddMapping(TwValueControlKind kind) {
         return box;
     };
     invert_ = addBox("Invert", "Invert", Edit::Invert,
-                     "<name>Invert</name> checkbox inverts the modulator shape, so minimum becomes maximum "
-                     "etc.");
+                     "<name>Invert</name> turns the movement round, so that the minimum becomes the "
+                     "maximum.");
     useFirstRange_ =
         addBox("UseFirstRange", "Use first parameter's range", Edit::UseFirstRange,
-               "<name>Use first parameter's range</name> makes the parameter use the same range as the first "
-               "parameter in the list. This is often useful if want to control the range somehow and apply "
-               "the range to multiple parameters.");
+               "<name>Use first parameter's range</name> gives the parameter the same range as the first one "
+               "in the list, so that you can change the range of several parameters at once.");
 
     shape_ = new TwEnvelopeEditorControl(mapping_, "Shape", &copy_.targets[0].shape);
     shape_->SetCaption(Translate("Shape"), TwCaptionType::Small);
     shape_->SetHelpText(Translate(
-        "<name>Shape graph</name> lets you tweak the shape of the curve used to control selected parameter. "
-        "The X axis shows the incoming values, the Y axis what becomes of them. It needs some processing "
-        "time, and works only after you have switched it on with the button in its caption."));
+        "<name>Shape graph</name> bends the movement of the selected parameter. The X axis shows the "
+        "incoming values, the Y axis what becomes of them. It needs some processing time and works only "
+        "after you have switched it on with the button in its caption."));
     shape_->OnNotify.Connect<&TargetPanel::OnShapeChanged>(this);
     auto enable = std::make_unique<TwCaptionButton>("ShapeEnabled", IconContent(TwStdIcon::Enable));
     enable->switchable = true;

@@ -96,13 +96,11 @@ void ProductHeader::CreateColumn() {
     if (plugin_.ApplyGainCorrection(1.0)) { // there is a parameter that it could set
         add("SetAGC", TextContent(Translate("Set")), [this] { tasks_.Start(SetGain()); })
             ->SetHelpText(Translate(
-                "<name>Set button</name> uses the AGC (automatic gain compensation) processor to calculate "
-                "the ideal output gain, which makes the output as loud as the input. If AGC is turned "
-                "on, you can turn it off afterwards. If AGC is turned off, clicking this button will "
-                "temporarily enable it. To ensure correct results, you should feed the plugin some "
-                "\"universal\" signal, white noise in most cases. Note, however, that the resulting output "
-                "gain will probably not fix all cases, and in many cases (e.g. tremolo) this is not even "
-                "desired."));
+                "<name>Set button</name> uses the AGC (automatic gain compensation) processor to find the "
+                "output gain that makes the output as loud as the input. If AGC is on, you can switch it off "
+                "afterwards; if it is off, this button switches it on for a moment. Meanwhile, play "
+                "something that has all frequencies, such as white noise. One gain cannot suit every sound; "
+                "for a tremolo, for example, that is not even wanted."));
     }
 
     slots_ = new TwSelector(column, "presets",
@@ -112,17 +110,17 @@ void ProductHeader::CreateColumn() {
     rows->AppendControl(slots_);
 
     add("AH", TextContent("A/B"), [this] { plugin_.SelectSettings(plugin_.GetPreviousSlot()); })
-        ->SetHelpText(Translate("<name>A/B button</name> switches between this and the previous preset. You "
-                                "can do the same thing by clicking on a particular preset, but this makes it "
-                                "easier, letting you close your eyes and listen, hence avoiding prejudice."));
+        ->SetHelpText(Translate("<name>A/B button</name> switches between the chosen letter and the one "
+                                "before it. Clicking on the letters does the same, but with this button you "
+                                "can close your eyes and listen without prejudice."));
     add("Morph", IconContent(TwStdIcon::Arrow), [this] { tasks_.Start(MorphSettings(window_, plugin_)); });
     add("copy", IconContent(TwStdIcon::ClipboardCopy), [this] { Copy(); })
         ->SetHelpText(Translate(
-            "<name><img icon=clipboardcopy> button</name> copies the current settings to the clipboard. "
-            "Other presets and upsampling settings are not copied."));
+            "<name><img icon=clipboardcopy> button</name> copies the settings of the chosen letter to the "
+            "clipboard. Those of the other letters and the upsampling are not copied."));
     add("paste", IconContent(TwStdIcon::ClipboardPaste), [this] { tasks_.Start(Paste()); })
-        ->SetHelpText(Translate("<name><img icon=clipboardpaste> button</name> pastes settings from the "
-                                "clipboard into the current preset."));
+        ->SetHelpText(Translate("<name><img icon=clipboardpaste> button</name> pastes the settings from the "
+                                "clipboard into the chosen letter."));
 }
 
 void ProductHeader::OnRefresh(const TwOnItemParams<uint32_t>& params) {

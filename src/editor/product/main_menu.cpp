@@ -46,27 +46,27 @@ struct Entry {
 };
 
 constexpr const char* EditorModeInfo =
-    "Changes the editor mode for all instances of the plugin. The change may need a restart of your host.";
+    "Changes the editor mode for all instances of the plug-in. You may have to restart your host.";
 
 constexpr Entry Entries[] = {
     {Settings, "Settings",
-     "Displays the processing settings, which mostly define audio quality and performance."},
-    {MIDISettings, "MIDI settings", "Displays a setup for external MIDI controllers."},
-    {Style, "Style", "Shows a style configuration, which defines the appearance and size of the plugin.",
+     "Shows the processing settings, which mostly define audio quality and performance."},
+    {MIDISettings, "MIDI settings", "Shows the settings of external MIDI controllers."},
+    {Style, "Style", "Shows a style configuration, which defines the appearance and size of the plug-in.",
      TwStdIcon::Eye},
     {},
     {SetSize, "Set default editor size",
-     "Sets the current size of the GUI as the default for all new instances of this plugin."},
+     "Sets the current size of the GUI as the default for all new instances of this plug-in."},
     {ResetSize, "Reset default editor size and style",
      "Reverts to the original style and the default size of the GUI."},
     {SetDefaults, "Set default settings",
-     "Sets the current settings as defaults, which will be used every time the plugin is opened."},
+     "Sets the current settings as defaults, which will be used every time the plug-in is opened."},
     {},
     {UseSliders, "Sliders", EditorModeInfo},
     {UseKnobs, "Knobs", EditorModeInfo},
     {UseButtons, "Buttons", EditorModeInfo},
     {},
-    {FindUpdates, "Check for updates", "Checks the Tarnwell server for potential updates."},
+    {FindUpdates, "Check for updates", "Asks the Tarnwell server for updates."},
     {OpenHome, "Home", "Opens {0}", TwStdIcon::Www},
     {OpenTutorials, "Audio tutorials", "Opens the Tarnwell audio processing tutorials page.", TwStdIcon::Www},
     {WriteNote, "Contact support", "Lets you write a message to Tarnwell.", TwStdIcon::Pencil},
@@ -186,14 +186,14 @@ TwTask<> MainMenu::Execute(int command) {
         const TwStyle& style = window_.GetStyle();
         TwPreferences::SetDefaultSize(plugin_.GetCompactName(),
                                       {size.x, size.y, style.ScaleX(1000), style.ScaleY(1000)});
-        co_await ShowInformation(window_, Translate("Default editor size has successfully been set."));
+        co_await ShowInformation(window_, Translate("The default editor size has been set."));
         break;
     }
     case ResetSize: co_await ResetSizeAndStyle(); break;
     case SetDefaults:
         if (!plugin_.SetDefaultSettingsToCurrent())
-            throw TwException(Translate("Default settings could not be saved."));
-        co_await ShowInformation(window_, Translate("Default settings have successfully been set."));
+            throw TwException(Translate("The default settings could not be saved."));
+        co_await ShowInformation(window_, Translate("The default settings have been set."));
         break;
     case UseSliders:
     case UseKnobs:
@@ -221,8 +221,8 @@ TwTask<> MainMenu::ResetSizeAndStyle() {
     TwPreferences::ResetDefaultSize(plugin_.GetCompactName());
     TwPreferences::ResetStyle();
     co_await ShowInformation(
-        window_, Translate("Default editor size and style have successfully been reverted to the original "
-                           "settings. Please restart your host for the changes to take effect."));
+        window_, Translate("The default editor size and style are the original ones again. Please restart "
+                           "your host for the changes to take effect."));
 }
 
 TwTask<> MainMenu::CheckForUpdates() {
@@ -240,15 +240,13 @@ TwTask<> MainMenu::CheckForUpdates() {
     }
     if (!isReached)
         throw TwException(
-            Translate("Couldn't connect to the Tarnwell server. Please check your internet connection."));
+            Translate("Could not connect to the Tarnwell server. Please check your internet connection."));
     if (newest->IsEmpty()) {
         co_await ShowInformation(window_, Translate("No new updates have been found."));
         co_return;
     }
-    const TwString question =
-        Format(Translate("There is a newer version {0} available. Would you like to proceed "
-                         "to the download page?"),
-               *newest);
+    const TwString question = Format(
+        Translate("The newer version {0} is available. Would you like to open the download page?"), *newest);
     const bool proceeds = co_await AskQuestion(window_, question);
     if (proceeds) ShowWebPage(GetDownloadAddress(plugin_.name));
 }

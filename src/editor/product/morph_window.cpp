@@ -160,10 +160,9 @@ TwTask<> MorphSettings(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin) {
     if (result != TwModalValue::Ok || slot >= MorphedSlots || plugin.GetArrivals() != begun) co_return;
     const TwMessage question = MarkupContent(Format(
         Translate(
-            "Preset {0} is currently selected, which means that the changes you have made using ABCD "
-            "morphing will replace it. ABCD morphing uses presets A, B, C and D, so next time you use it you "
-            "would be morphing different presets, because you are going to change one of them.<p><p><b>Would "
-            "you like to select preset E, so that the ABCD settings will be preserved?"),
+            "{0} is currently selected, so the result of ABCD morphing will replace it. ABCD morphing uses "
+            "A, B, C and D, so next time you would morph between different sounds.<p><p><b>Would you like to "
+            "select E, so that A to D are preserved?"),
         GetLetter(slot)));
     const bool movesOn = co_await AskQuestion(owner, question);
     if (movesOn && plugin.GetArrivals() == begun) plugin.MoveToSlot(MorphedSlots);

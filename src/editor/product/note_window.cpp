@@ -41,9 +41,8 @@ public:
         SetCaptionType(TwCaptionType::Normal);
         const TwOkCancelButtonBar buttons(this);
         AddInfo(*this,
-                "You can use this form to contact Tarnwell directly. You can present your notes, opinions, "
-                "ideas, bugs or just anything you want our people to know. This way we would like to improve "
-                "our software as much as possible!");
+                "Use this form to write to Tarnwell directly. Tell us your opinions, ideas, bugs or anything "
+                "else you want us to know. It helps us to improve our software!");
         new TwLayoutGrid(this, 2);
         email = AddEdit(*this, "email", "E-mail");
         text = new TwMultiLineEdit(this, "text", {});
@@ -65,12 +64,11 @@ public:
         SetCaptionType(TwCaptionType::Normal);
         minimalClientSize.x = 300;
         const TwOkCancelButtonBar buttons(this);
-        AddInfo(
-            *this,
-            "If you click Ok, the current settings will be sent to Tarnwell. We can then make them "
-            "public in the next version or even create a template from them. You can specify info about "
-            "yourself, which may be seen by all users of the preset. Creators of good presets may also be "
-            "awarded software for free.");
+        AddInfo(*this,
+                "If you click Ok, the current settings will be sent to Tarnwell. We can then make them "
+                "public in the next version or even create a template from them. You can add something about "
+                "yourself, which all users of the preset may see. Creators of good presets may also be given "
+                "software for free.");
         auto* const fields = new TwContainer(this, "fields");
         SetClientControl(fields);
         new TwLayoutOccupyBorder(fields, 0, 8, 0, 8);
@@ -120,7 +118,7 @@ TwTask<> WriteNoteToMaker(TwWindow& owner) {
             SubmitNote(text, email, limits);
             return 0;
         };
-        const TwString success = Translate("Your note has successfully been posted.");
+        const TwString success = Translate("Your note has been sent.");
         isSent = co_await Send(owner, std::move(work), success);
         if (text.IsEmpty()) co_return;
     }
@@ -137,7 +135,7 @@ TwTask<> SubmitPresetToMaker(TwWindow& owner, const TwPresetManager& presets) {
             SubmitPreset(*settings, author, limits);
             return 0;
         };
-        const TwString success = Translate("Your preset has successfully been submitted.");
+        const TwString success = Translate("Your preset has been submitted.");
         isSent = co_await Send(owner, std::move(work), success);
     }
 }

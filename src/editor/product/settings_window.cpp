@@ -54,14 +54,14 @@ void SettingsWindow::AddGeneral(TwControl* panel) {
     AddButton(panel, "onlinepresetexchangenow", "Exchange now!", [this] { tasks_.Start(ExchangePresets()); });
     AddBox(panel, "showconfirmations",
            Translate(
-               "<p><b>Show confirmations for destructive actions</b><p>Should a confirmation window be shown "
-               "when resetting settings etc.?"),
+               "<p><b>Show confirmations for destructive actions</b><p>Asks before settings are reset, for "
+               "example."),
            TwPreferences::GetConfirmationEnabled, TwPreferences::SetConfirmationEnabled);
     AddBox(
         panel, "hqupsampling",
         Translate(
-            "<p><b>High-quality upsampling</b><p>Provides maximum quality when upsampling, but requires "
-            "more CPU and induces latency."),
+            "<p><b>High-quality upsampling</b><p>Gives the best quality when upsampling, but needs more CPU "
+            "power and adds latency."),
         [this] {
             const Access access(plugin_, Access::Reading);
             return plugin_.highQualityUpsampling;
@@ -72,20 +72,19 @@ void SettingsWindow::AddGeneral(TwControl* panel) {
         });
     AddBox(
         panel, "automationcompatibilitymode",
-        Translate("<p><b>Automation compatibility mode</b><p>Fixes host automation assignments. Note that it "
-                  "is a system-wide setting."),
+        Translate("<p><b>Automation compatibility mode</b><p>Keeps the host's automation assigned correctly. "
+                  "This is a system-wide setting."),
         TwPreferences::GetAutomationCompatibilityMode, [this](bool on) {
             TwPreferences::SetAutomationCompatibilityMode(on);
             Inform(
-                "The automation compatibility mode has been changed. You need to restart the plugin in order "
-                "for the setting to take effect. Note that this setting should be disabled only if your "
-                "host does not select correct parameters after updating the plugin.");
+                "The automation compatibility mode has been changed. Restart the plug-in for the setting to "
+                "take effect. Disable it only if your host does not select the correct parameters after an "
+                "update of the plug-in.");
         });
     AddBox(
         panel, "TabletMode",
         Translate(
-            "<p><b>Tablet mode</b><p>Enables better support for tablets at the expense of worse support "
-            "for mouse."),
+            "<p><b>Tablet mode</b><p>Makes the plug-in easier to use on a tablet, but harder with a mouse."),
         [] { return TwPreferences::GetTabletMode().value_or(Gui::tabletMode); },
         [](bool on) {
             Gui::tabletMode = on;
@@ -93,12 +92,12 @@ void SettingsWindow::AddGeneral(TwControl* panel) {
         });
     AddBox(
         panel, "SurroundActivated",
-        Translate("<p><b>Activate surround</b><p>You may disable surround for some older hosts, which do not "
-                  "support surround-compliant plugins."),
+        Translate("<p><b>Activate surround</b><p>Leave it off for older hosts that do not support surround "
+                  "plug-ins."),
         TwPreferences::GetSurroundMode, [this](bool on) {
             TwPreferences::SetSurroundMode(on);
             Inform("Please restart your host for the settings to take effect. You may also need to make your "
-                   "host rescan the plugins.");
+                   "host rescan the plug-ins.");
         });
 }
 
@@ -126,12 +125,12 @@ void SettingsWindow::AddProtection(TwControl* panel) {
     static constexpr struct {
         const char *title, *description;
         int blockSize;
-    } levels[] = {{"Minimal protection", "Minimal quality, minimal CPU hit.", 2048},
-                  {"Normal protection", "Normal quality, average CPU hit, usually good enough.", 256},
-                  {"High protection", "High quality, higher CPU hit.", 32},
-                  {"Very high protection", "Very high quality, very high CPU hit, artifacts very rare.", 8},
+    } levels[] = {{"Minimal protection", "Minimal quality, minimal CPU load.", 2048},
+                  {"Normal protection", "Normal quality, average CPU load, usually good enough.", 256},
+                  {"High protection", "High quality, higher CPU load.", 32},
+                  {"Very high protection", "Very high quality, very high CPU load, artifacts very rare.", 8},
                   {"Extreme protection",
-                   "Maximum quality, extreme CPU hit, artifacts caused only by digital audio limitations.",
+                   "Maximum quality, extreme CPU load, artifacts caused only by digital audio limitations.",
                    1}};
     for (const auto& [title, description, blockSize] : levels)
         protection_.Add(*AddBox(
@@ -226,8 +225,8 @@ TwTask<> SettingsWindow::ExchangePresets() {
     }
     const TwString text =
         added > 0 ? Format(Translate("{0} presets have been added."), added)
-                  : Translate("There are no new presets available. Note that presets are managed by our "
-                              "administrators and this is done usually once a week.");
+                  : Translate("There are no new presets. They are checked by our administrators, usually "
+                              "once a week.");
     co_await ShowInformation(*this, text);
 }
 

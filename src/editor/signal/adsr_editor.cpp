@@ -57,11 +57,8 @@ TwADSREditor::TwADSREditor(TwControl* parent, const TwString& name, TwADSR& enve
     auto customShape = std::make_unique<TwCaptionButton>("CustomShape", IconContent(TwStdIcon::Pencil));
     customShape->switchable = true;
     customShape->state = LinkGuarded(owner, envelope.customShape, envelope.lock);
-    customShape->helpText = Translate("<name><img icon=pencil> button</name> enables custom shape mode, "
-                                      "which lets you draw your own attack "
-                                      "and release stages using the envelope system. Both parts are then "
-                                      "automatically connected to form the "
-                                      "resulting envelope.");
+    customShape->helpText = Translate("<name><img icon=pencil> button</name> lets you draw your own attack "
+                                      "and release stages. The two are then joined into one envelope.");
     customShape->OnClick.Connect<&TwADSREditor::OnModeChanged>(this);
     owner.AddCaptionButton(std::move(customShape));
 
@@ -132,9 +129,8 @@ void TwADSREditor::AddDrawnCurves(TwValueControlKind kind, const ADSRArrangement
     part_ = new TwSelector(area, "Selector", std::make_unique<TwValueList>(Preview, PartNames, PartCount));
     part_->isVertical = arrangement.graphBeside;
     part_->SetHelpText(Translate(
-        "<name>Selector</name> lets you select the current part of the custom envelope. "
-        "<value>Preview</value> displays the resulting envelope. <value>Attack</value> lets you edit the "
-        "attack part of the envelope and <value>Release</value> lets you edit the release part."));
+        "<name>Selector</name> chooses what you see. <value>Preview</value> shows the resulting envelope, "
+        "<value>Attack</value> and <value>Release</value> let you edit its two parts."));
     part_->OnNotify.Connect<&TwADSREditor::OnPartChanged>(this);
     (new TwLayoutTop(area))->AppendControl(part_);
     drawn_.container->SetClientControl(drawn_.editor);

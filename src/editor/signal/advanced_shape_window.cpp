@@ -37,26 +37,25 @@ TwSignalGeneratorEditorAdvanced::TwSignalGeneratorEditorAdvanced(TwWindow& owner
 
     const auto add = [this](TwControlValue* value) { AddValue(value); };
     customSample_ = AddPanel("CustomSample", "Custom sample",
-                             "<name>Custom sample panel</name> contains parameters of the custom sample, "
-                             "which you can load and mix with the other sources.");
+                             "<name>Custom sample panel</name> lets you load a sample and mix it with the "
+                             "other sources.");
     auto load = std::make_unique<TwCaptionButton>("Load", MakeLabel("Load sample"));
     load->OnClick.Connect<&TwSignalGeneratorEditorAdvanced::OnLoadSample>(this);
     customSample_->AddCaptionButton(std::move(load));
     AddSettingRows<Settings>(customSample_, TwValueControlKind::Tracker, SampleRows, generator,
                              generator.lock, add);
     TwPanel* const shape =
-        AddPanel("Shape", "Shape",
-                 "<name>Shape panel</name> contains parameters that modify the shape of the signal.");
+        AddPanel("Shape", "Shape", "<name>Shape panel</name> changes the shape of the signal.");
     AddSettingRows<Settings>(shape, TwValueControlKind::Tracker, ShapeRows, generator, generator.lock, add);
     AddHarmonics();
 
     auto* const row = new TwLayoutHorizontal(this);
     AddTransform(transforms_[0], "Transform", "Shape transformation",
-                 "<name>Shape transformation graph</name> lets you modify the shape arbitrarily. The Y axis "
-                 "is the position in the source signal, the X axis that in the resulting one.");
+                 "<name>Shape transformation graph</name> changes the shape as you like. The Y axis is the "
+                 "position in the source signal, the X axis that in the resulting one.");
     AddTransform(transforms_[1], "AmplitudeTransform", "Amplitude transformation",
-                 "<name>Amplitude transformation graph</name> lets you modify the amplitude arbitrarily. The "
-                 "X axis has the original values, the Y axis the resulting ones.");
+                 "<name>Amplitude transformation graph</name> changes the amplitude as you like. The X axis "
+                 "has the original values, the Y axis the resulting ones.");
     for (const Transform& transform : transforms_) row->AppendControl(transform.editor);
     Actualise();
 }
@@ -79,7 +78,7 @@ void TwSignalGeneratorEditorAdvanced::AddValue(TwControlValue* value) {
 void TwSignalGeneratorEditorAdvanced::AddHarmonics() {
     TwPanel* const panel =
         AddPanel("Harmonics", "Harmonics",
-                 "<name>Harmonics panel</name> lets you add separate harmonics of the original signal.");
+                 "<name>Harmonics panel</name> adds single harmonics of the original signal.");
     auto* const grid = new TwLayoutGrid(panel, 3);
     for (int i = 0; i < int(std::size(generator_.harmonicAmplitude)); ++i) {
         const TwString number = TwString::FromInt64(i + 2);

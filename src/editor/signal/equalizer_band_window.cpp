@@ -38,8 +38,8 @@ TwEqualizerBandWindow::TwEqualizerBandWindow(TwEqualizerEditor& editor, TwEquali
     saveSubControlState = false;
     SetCaptionType(TwCaptionType::Normal);
     SetHelpText(
-        Translate("<name>Band settings</name> window contains settings for the particular band and can be "
-                  "displayed by right-clicking on a band or from a band list (if provided)."));
+        Translate("<name>Band settings</name> window contains the settings of one band. Right-click on a "
+                  "band to open it."));
     AddDocumentButton("copy", TwStdIcon::ClipboardCopy,
                       "<name><img icon=clipboardcopy> button</name> copies the band.");
     AddDocumentButton(
@@ -116,10 +116,10 @@ TwControlValue* TwEqualizerBandWindow::AddValue(TwPanel* panel, const char* name
 void TwEqualizerBandWindow::AddGeneral(int band) {
     TwPanel* const panel =
         AddPanel("settings", "General",
-                 "<name>General panel</name> contains standard filter settings such as frequency or Q.");
+                 "<name>General panel</name> contains the usual filter settings, such as frequency and Q.");
     auto invert = std::make_unique<TwCaptionButton>("InvertGain", MakeLabel("Invert gain"));
     invert->helpText =
-        Translate("<name>Invert gain</name> inverts the gain of the band, e.g. makes -6dB from +6dB.");
+        Translate("<name>Invert gain</name> inverts the gain of the band: +6 dB becomes -6 dB.");
     invert->OnClick.Connect<&TwEqualizerBandWindow::OnInvertGain>(this);
     panel->AddCaptionButton(std::move(invert));
 
@@ -127,70 +127,61 @@ void TwEqualizerBandWindow::AddGeneral(int band) {
     using Value = TwEqualizerEditor::BandValue;
     const auto value = [&](Value kind) { return editor_.CreateBandValue(band, kind, *panel); };
     AddValue(panel, "freq", "Frequency",
-             "<name>Frequency</name> defines the central frequency of the band, which has a different "
-             "meaning depending on the filter type.",
+             "<name>Frequency</name> defines the frequency of the band. What it means depends on the type of "
+             "the filter.",
              value(Value::Frequency));
     q_ = AddValue(
         panel, "Q", "Q",
-        "<name>Q</name> defines bandwidth. Note that Q is an engineering term and the higher it is, the "
-        "lower the bandwidth. Therefore our implementation is trying to be more user-friendly, and by "
-        "increasing the value (thus to the right), the bandwidth is increased as well. The editor still "
-        "displays the Q value correctly.",
-        value(Value::Width));
-    gain_ =
-        AddValue(panel, "Gain", "Gain",
-                 "<name>Gain</name> defines how the particular frequencies are amplified or attenuated. This "
-                 "parameter is used only by peak and shelf filters.",
-                 value(Value::Gain));
+        "<name>Q</name> defines the bandwidth. In engineering, a higher Q means a narrower band. Here the "
+        "band gets wider as you turn to the right; the number shown is still the true Q.",
+        std::move(q));
+    gain_ = AddValue(panel, "Gain", "Gain",
+                     "<name>Gain</name> defines how much the band is amplified or attenuated. Only peak and "
+                     "shelf filters use it.",
+                     value(Value::Gain));
     if (!HasSliders()) new TwLayoutGrid(panel, 2);
     order_ = new TwSwitcher(
         panel, "Order",
         std::make_unique<TwValueList>(link(band_.order), OrderNames, int(std::size(OrderNames))));
-    order_->SetHelpText(Translate("<name>Order</name> can potentially duplicate some of the filters creating "
-                                  "steeper ones. By default, the order "
-                                  "is 12 dB/oct using 2-pole filters. By specifying 24 dB/oct the plugin "
-                                  "uses 4-pole filters instead etc."));
+    order_->SetHelpText(Translate("<name>Order</name> makes some of the filters steeper. The default is 12 "
+                                  "dB/oct, with 2-pole filters; 24 dB/oct uses 4-pole filters, and so on."));
     AddControlWithLabel(panel, MakeLabel("Order"), order_);
     order_->OnNotify.Connect<&TwEqualizerBandWindow::OnChanged>(this);
 }
 
 void TwEqualizerBandWindow::AddHarmonics() {
     TwPanel* const panel = AddPanel("Harmonics", "Harmonics",
-                                    "<name>Harmonics panel</name> contains parameters of harmonics - cloned "
-                                    "bands created at defined higher "
-                                    "frequencies. This is often useful to remove natural noises, which "
-                                    "usually bring some harmonics with them etc.");
+                                    "<name>Harmonics panel</name> contains the settings of harmonics: copies "
+                                    "of the band at higher frequencies. They are useful to remove natural "
+                                    "noises, for example, which usually have harmonics, too.");
     panel->minimalClientSize.x = 450;
     const auto link = [&](auto& variable) { return LinkGuarded(*panel, variable, equalizer_.lock); };
     auto linear = std::make_unique<TwCaptionButton>("Linear", MakeLabel("Linear"));
     linear->switchable = true;
     linear->state = link(band_.harmonicsLinear);
     linear->helpText = Translate(
-        "<name>Linear button</name> enables the linear harmonics spacing. When the band frequency is say "
-        "100Hz, then in the default logarithmic mode the harmonics are 200Hz, 400Hz, 800Hz etc. This is "
-        "suitable, because the filters themselves are logarithmic, however harmonics generated by physical "
-        "instruments are not spaced this way, but rather 200Hz, 300Hz, 400Hz, 500Hz etc. In linear mode the "
-        "harmonics work this way, but note that then there is only a limited set of harmonics and Q is "
-        "modified to approximate a reasonable behavior, which is not always possible.");
+        "<name>Linear button</name> spaces the harmonics as those of instruments are. For a band at 100 Hz, "
+        "they are then at 200 Hz, 300 Hz, 400 Hz, 500 Hz and so on; without it, they are at 200 Hz, 400 Hz, "
+        "800 Hz and so on, which suits the filters better. In linear mode there are fewer harmonics, and "
+        "their Q is adapted as well as possible.");
     linear->OnClick.Connect<&TwEqualizerBandWindow::OnLinearChanged>(this);
     panel->AddCaptionButton(std::move(linear));
 
     AddValue(
         panel, "Depth", "Depth",
-        "<name>Depth</name> defines gain of the created harmonics. With maximum depth, all harmonics will "
-        "have the same gain as the original band. Lower value makes higher harmonics have lower gain. "
-        "Negative depth may even make one have positive and the other negative gain and is particularly "
-        "useful for creative effects.",
+        "<name>Depth</name> defines the gain of the harmonics. With the maximum depth, all harmonics have "
+        "the same gain as the band. The lower the depth, the less gain the higher harmonics have. With a "
+        "negative depth, gains alternate between positive and negative, which is useful for creative "
+        "effects.",
         CreateValue({nullptr, nullptr, nullptr, ValueRow::Percents, -1, 1, 0}, link(band_.harmonicsDepth)));
     AddValue(panel, "Semitones", "Semitones",
-             "<name>Semitones</name> defines frequency of the harmonics. For example if the band is at 100Hz "
-             "and number of semitones is 12 (default), then the first harmonic will be at 200Hz (12 "
-             "semitones higher), second at 400Hz etc., thus logarithmically spaced harmonics. When linearly "
-             "spaced harmonics are enabled, this merely changes the ratio between them. In this mode, 100Hz "
-             "is followed by 200Hz, 300Hz, 400Hz, 500Hz etc.",
+             "<name>Semitones</name> defines the distance between the harmonics. For a band at 100 Hz and 12 "
+             "semitones (the default), the first harmonic is at 200 Hz, 12 semitones higher, the second at "
+             "400 Hz and so on. In linear mode, 100 Hz is followed by 200 Hz, 300 Hz, 400 Hz, 500 Hz and so "
+             "on, and this changes only the ratio between them.",
              MakeNumber<double>(link(band_.harmonicsSemitones), 1, 48, 12));
     AddValue(panel, "maxcount", "Maximal count",
-             "<name>Maximal count</name> defines the maximum number of harmonics created.",
+             "<name>Maximal count</name> defines how many harmonics there are at most.",
              MakeNumber<int32_t>(link(band_.harmonicsMaxCount), 1, BandPoint::MaxHarmonics,
                                  BandPoint::MaxHarmonics));
 
@@ -203,8 +194,7 @@ void TwEqualizerBandWindow::AddHarmonics() {
                            LinkGuardedAs<int32_t>(*panel, band_.harmonicEnabled[i], equalizer_.lock));
         if (i == 0)
             box->SetHelpText(
-                Translate("<name>Harmonics checkboxes</name> are useful to manually turn on/off particular "
-                          "harmonics."));
+                Translate("<name>Harmonics checkboxes</name> switch single harmonics on and off."));
         box->OnNotify.Connect<&TwEqualizerBandWindow::OnChanged>(this);
         row->AppendControl(box);
     }

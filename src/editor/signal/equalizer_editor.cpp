@@ -138,14 +138,15 @@ private:
     std::optional<TwStdCursor> GetCursor(const TwGraphEditor&, TwVector2DT<int> point) const override;
     std::span<const char* const> GetHelpLines() const override {
         static constexpr const char* lines[] = {
-            "<control>Left mouse button</control> can be used to drag a <i>point</i> or <i>point width</i>. "
-            "Hold <control>Ctrl</control> for more accuracy. Hold <control>Shift</control> to keep X "
-            "coordinate and move just with Y. Press <control>Alt</control> while you drag to keep Y "
-            "coordinate and move just with X.",
-            "<control>Left mouse button double-click</control> enables or disables the point.",
-            "<control>Mouse wheel</control> modifies a <i>point width</i>. Hold <control>Ctrl</control> for "
-            "more accuracy.",
-            "<control>Right mouse button</control> can be used to change filter type of a band."};
+            "<control>Left mouse button</control> in an equalizer drags a <i>point</i> or the <i>width of a "
+            "point</i>. Hold <control>Ctrl</control> for more accuracy. Hold <control>Shift</control> to "
+            "move it only up and down. Press <control>Alt</control> while you drag to move it only left and "
+            "right.",
+            "<control>Double click using the left mouse button</control> in an equalizer enables or disables "
+            "the point.",
+            "<control>Mouse wheel</control> in an equalizer changes the <i>width of a point</i>. Hold "
+            "<control>Ctrl</control> for more accuracy.",
+            "<control>Right mouse button</control> in an equalizer changes the type of a band."};
         return lines;
     }
     Info GetInfo(const TwGraphEditor& editor) const override;
@@ -333,9 +334,9 @@ TwGraph::Info TwEqualizerEditor::Bands::GetInfo(const TwGraphEditor& editor) con
 
 TwEqualizerEditor::TwEqualizerEditor(TwControl* parent, TwEqualizerProcessor& equalizer)
     : TwGraphEditor(parent, "EqEditor"), equalizer_(equalizer), bands_(std::make_unique<Bands>(*this)) {
-    SetHelpText(Translate("<name>Equalizer shape graph</name> defines the frequency response. You can use it "
-                          "to edit each band. Double-click on a band point to enable or disable it. Click "
-                          "using the right mouse button on a band point to edit additional settings."));
+    SetHelpText(Translate("<name>Equalizer shape graph</name> defines the frequency response. Drag the point "
+                          "of a band to change it, double-click on it to enable or disable the band, and "
+                          "right-click on it for more settings."));
     formatX = FormatLogFrequency;
     formatY = [](double decibels) { return Format("{+0.2} dB", decibels); };
     axisX = TwAxis::LogFrequency(Frequencies.from, Frequencies.to);

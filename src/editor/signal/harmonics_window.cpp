@@ -15,70 +15,63 @@ using Settings = TwSignalGeneratorSettings;
 
 constexpr SettingRow<Settings> GeneratorRows[] = {
     {{"Harmonicity", "Harmonicity",
-      "<name>Harmonicity</name> controls the ratio between natural harmonics and those, which sound "
-      "disharmonically (despite the title \"harmonics\"). Assuming 1st harmonic is the fundamental, 2nd "
-      "harmonic is 1 octave above, 4th is 2 octaves above, both can be considered very natural. 3rd harmonic "
-      "is a 1 octave and 5th above the fundamental, and is still pretty harmonic, but less than octaves. 5th "
-      "harmonic is 2 octaves and major 3rd above the fundamental. Such a tone may sound very disharmonic in "
-      "minor scales for example. Higher harmonics are often very disharmonic and create typical ringing "
-      "timbres. <p>When the harmonicity parameter is set to 100%, little more than octaves and fifths is "
-      "left. By lowering the value more and more disharmonic harmonics are created and with 0% all "
-      "frequencies are allowed. For values below 0% disharmonics are preferred, hence you can expect more "
-      "ringing timbres.",
+      "<name>Harmonicity</name> controls the balance between harmonics that sound natural and those that "
+      "sound dissonant, in spite of their name. The 1st harmonic is the fundamental. The 2nd and the 4th, "
+      "one and two octaves above it, sound most natural. The 3rd, an octave and a fifth above, is a little "
+      "less so. The 5th, two octaves and a major third above, can sound dissonant in minor keys, and many of "
+      "the higher ones make a timbre ring.<p>At 100%, little more than octaves and fifths is left. The lower "
+      "the value, the more dissonant harmonics there are, and at 0% all are allowed. Below 0%, dissonant "
+      "ones are preferred, for ringing timbres.",
       ValueRow::Percents, -1, 1, 0.5},
      &Settings::harmonicity},
     {{"Slope", "Slope",
-      "<name>Slope</name> defines the amount of higher harmonics compared to lower ones. When 0%, the higher "
-      "harmonics have the same levels as lower ones. Typically you use values below 0%, which attenuates the "
-      "higher harmonics making the resulting sound darker. Similarly values above 0% make the sound "
-      "brighter. They favor the highest of 256 harmonics, so raise <reference>Count</reference> to hear "
-      "them.",
+      "<name>Slope</name> defines how strong higher harmonics are compared to lower ones. At 0%, they are "
+      "equally strong. Values below 0%, which are the usual ones, make the sound darker, values above 0% "
+      "make it brighter. The latter favor the highest of 256 harmonics, so raise "
+      "<reference>Count</reference> to hear them.",
       ValueRow::Percents, -1, 1, -0.5},
      &Settings::slope},
     {{"Fullness", "Fullness",
-      "<name>Fullness</name> controls the number of generated harmonics. With values around 0% the resulting "
-      "timbres will contain only a few harmonics making the sound clear. Higher values increase the number "
-      "of harmonics making the timbre rich.",
+      "<name>Fullness</name> controls how many harmonics are generated. Around 0%, there are only a few, and "
+      "the sound is clear. Higher values make it rich.",
       ValueRow::Percents, 0, 1, 0.5},
      &Settings::fullness},
     {{"FundamentalMinimum", "Fundamental minimum",
-      "<name>Fundamental minimum</name> controls the minimum level of the fundamental (1st harmonic). Most "
-      "sounds have the fundamental very strong as it carries the pitch.",
+      "<name>Fundamental minimum</name> controls the minimum level of the fundamental (1st harmonic). It is "
+      "very strong in most sounds, as it carries the pitch.",
       ValueRow::Percents, 0, 1, 0.75},
      &Settings::fundamentalMinimum}};
 
 constexpr SettingRow<Settings> PostProcessorRows[] = {
     {{"Sharpen", "Sharpen",
-      "<name>Sharpen</name> is a sort of soft compression/expansion unit. Values below 0% increase the level "
-      "of silent harmonics, while values above 0% decrease it.",
+      "<name>Sharpen</name> compresses or expands gently. Values below 0% make quiet harmonics louder, "
+      "values above 0% make them quieter.",
       ValueRow::Percents, -1, 1, 0},
      &Settings::postSharpen},
     {{"Noise", "Noise",
-      "<name>Noise</name> defines the amount of noise added to the timbre. Noise can make the results dirty "
-      "providing much richer timbres.",
+      "<name>Noise</name> defines the amount of noise added to the timbre. It makes the timbre dirtier and "
+      "much richer.",
       ValueRow::Percents, 0, 1, 0},
      &Settings::postNoise},
     {{"Clean", "Clean",
-      "<name>Clean</name> controls the threshold of a gate. It basically attenuates or removes harmonics "
-      "below this level making the output cleaner.",
+      "<name>Clean</name> controls the threshold of a gate, which attenuates or removes the harmonics below "
+      "it and makes the sound cleaner.",
       ValueRow::Percents, 0, 1, 0},
      &Settings::postClean},
     {{"Compress", "Compress",
-      "<name>Compress</name> reduces the dynamic range of the harmonics by increasing levels of the silent "
-      "ones, but keeping levels of the loud ones.",
+      "<name>Compress</name> makes the quiet harmonics louder and leaves the loud ones as they are.",
       ValueRow::Percents, 0, 1, 0},
      &Settings::postCompress},
     {{"Harmonize", "Harmonize",
-      "<name>Harmonize</name> creates additional higher harmonics from existing ones. This is especially "
-      "useful to transform rich dirty disharmonic timbres into similarly rich but more harmonic timbres.",
+      "<name>Harmonize</name> creates higher harmonics from those that are there. It turns rich, dirty, "
+      "dissonant timbres into more harmonic ones that are just as rich.",
       ValueRow::Percents, 0, 1, 0},
      &Settings::postHarmonize}};
 
 constexpr SettingRow<Settings> AnalyzerRows[] = {
     {{"SampleRatio", "Sample ratio",
       "<name>Sample ratio</name> controls the ratio between the harmonics generator and the sample analyzer. "
-      "When this is 0% the sample analyzer is disabled. When this is 100% the harmonics generator is "
-      "disabled.",
+      "At 0%, you hear only the generator; at 100%, only the sample.",
       ValueRow::Percents, 0, 1, 1},
      &Settings::sampleRatio}};
 
@@ -91,38 +84,33 @@ TwSignalGeneratorEditorHarmonicsGenerator::TwSignalGeneratorEditorHarmonicsGener
     saveSubControlState = false;
     SetCaptionType(TwCaptionType::Normal);
     SetHelpText(
-        Translate("<name>Harmonics generator</name> is a powerful tool, that can generate various "
-                  "harmonics-based timbres and even analyze a sample file and extract harmonics from it."));
+        Translate("<name>Harmonics generator</name> creates timbres from harmonics. It can also analyze a "
+                  "sample and take the harmonics from there."));
     TwCloseButtonBar(this);
 
     auto* const top = new TwLayoutTop(this);
     TwPanel* const source = AddPanel(
         "Generator", "Generator",
-        "<name>Generator panel</name> contains parameters of the harmonics generator. By touching any of the "
-        "parameters, the harmonics are changed, however only <reference>Random seed</reference> button "
-        "changes the structure completely. Other parameters can be used to tweak the results.",
+        "<name>Generator panel</name> contains the settings of the harmonics generator. Only the "
+        "<reference>Random seed</reference> button changes the timbre completely; all others tweak it.",
         kind, GeneratorRows);
     auto* const seed = new TwButton(source, "NewSeed", MakeLabel("Random seed"));
     seed->SetHelpText(
-        Translate("<name>Random seed button</name> generates a new series of harmonics. Pressing this "
-                  "button will create a whole new timbre."));
+        Translate("<name>Random seed button</name> generates a new series of harmonics, and so a whole new "
+                  "timbre."));
     seed->onClick = [this] { DrawNewSeed(); };
     (new TwLayoutTop(source))->AppendControl(seed);
     top->AppendControl(source);
     top->AppendControl(AddPanel("PostProcessor", "Post-processor",
-                                "<name>Post-processor panel</name> contains parameters of the harmonics "
-                                "post-processor. The generator and sample analyzer first create a series of "
-                                "harmonics, the timbre. These harmonics are mixed depending on the "
-                                "<reference>Sample ratio</reference> parameter. After that the "
-                                "post-processor is engaged, which can further transform the harmonics in "
-                                "several ways.",
+                                "<name>Post-processor panel</name> changes the harmonics further, after "
+                                "those of the generator and of the sample analyzer have been mixed by "
+                                "<reference>Sample ratio</reference>.",
                                 kind, PostProcessorRows));
     analyzer_ = AddPanel(
         "SampleAnalyzer", "Sample analyzer",
-        "<name>Sample analyzer panel</name> contains parameters of the sample analyzer. If there is no "
-        "sample loaded, the sample analyzer is turned off. Note that the samples are not stored with the "
-        "plugin settings, only the path to the sample file is stored, so it can be used only on the same "
-        "computer. However generated harmonics are not destroyed until you modify the settings somehow.",
+        "<name>Sample analyzer panel</name> takes harmonics from a sample. It is off until you load one. The "
+        "settings store only where the file is, not the sample itself, so it works only on the same "
+        "computer. Elsewhere the harmonics stay as they are until you change a setting here.",
         kind, AnalyzerRows);
     SetClientControl(analyzer_);
     AddAnalyzer();
@@ -144,7 +132,7 @@ template<size_t Count> TwPanel* TwSignalGeneratorEditorHarmonicsGenerator::AddPa
 
 void TwSignalGeneratorEditorHarmonicsGenerator::AddAnalyzer() {
     auto* const file = new TwButton(analyzer_, "File", MakeLabel("Load file"));
-    file->SetHelpText(Translate("<name>Load file button</name> lets you select a sample file to analyze."));
+    file->SetHelpText(Translate("<name>Load file button</name> lets you choose the sample to analyze."));
     file->onClick = [this] { ChooseFile(); };
     (new TwLayoutTop(analyzer_))->AppendControl(file);
 
@@ -156,12 +144,10 @@ void TwSignalGeneratorEditorHarmonicsGenerator::AddAnalyzer() {
     (new TwLayoutBottom(analyzer_))->AppendControl(log_);
 
     sampleGraph_ = AddGraph(analyzer_, "Sample", "Sample",
-                            "<name>Sample graph</name> shows the analyzed sample and contains a position "
-                            "mark which shows the position in the sample which is analyzed and the harmonics "
-                            "are extracted from. You can drag this vertical line to specify this position.");
-    periodGraph_ =
-        AddGraph(analyzer_, "SamplePeriod", "Period",
-                 "<name>Period graph</name> shows the image of one period of the analyzed signal.");
+                            "<name>Sample graph</name> shows the sample. The vertical line marks where the "
+                            "harmonics are taken from; drag it to another place.");
+    periodGraph_ = AddGraph(analyzer_, "SamplePeriod", "Period",
+                            "<name>Period graph</name> shows one period of the analyzed signal.");
     auto* const graphs = new TwLayoutHorizontal(analyzer_);
     graphs->AppendControl(sampleGraph_);
     graphs->AppendControl(periodGraph_);
@@ -198,7 +184,7 @@ void TwSignalGeneratorEditorHarmonicsGenerator::Actualise() {
 }
 
 void TwSignalGeneratorEditorHarmonicsGenerator::ChooseFile() {
-    tasks_.Start(ChooseSample(*this, Translate("Analyse audio file"),
+    tasks_.Start(ChooseSample(*this, Translate("Analyze audio file"),
                               [this](TwAudioSample sample, const TwString& path) {
                                   {
                                       const TwLockGuard guard(generator_.lock);

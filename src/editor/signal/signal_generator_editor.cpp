@@ -121,20 +121,18 @@ void TwSignalGeneratorEditor::AddModeButtons() {
     };
     modeButtons_[Settings::Normal] =
         add(new ModeButton(this, Settings::Normal),
-            "<name>Shape button</name> lets you edit the shape of the oscillator. This is especially "
-            "advantageous for low-frequency oscillators, where the shape matters although it doesn't have "
-            "any physical meaning.",
+            "<name>Shape button</name> lets you edit the shape of the oscillator. This suits slow movements "
+            "best, where you hear the shape itself.",
             [this] { SetMode(Settings::Normal); });
     convertButton_ = add(new TwButton(this, "ModeNormal", IconContent(TwStdIcon::Down)),
-                         "<name><img icon=down> button</name> converts the current shape into a "
-                         "harmonic-based representation. Note that since the number of harmonics is limited, "
-                         "the result will not perfectly resemble the original shape.",
+                         "<name><img icon=down> button</name> converts the current shape into harmonics. As "
+                         "their number is limited, the result is not exactly the same shape.",
                          [this] { ConvertToHarmonics(); });
     convertButton_->layoutRatio.y = 0;
     modeButtons_[Settings::Harmonics] =
         add(new ModeButton(this, Settings::Harmonics),
-            "<name>Harmonics button</name> lets you edit levels and phases of individual harmonics. This is "
-            "especially advantageous for high-frequency oscillators, hence sound generators.",
+            "<name>Harmonics button</name> lets you edit the levels and phases of the individual harmonics. "
+            "This suits oscillators that are fast enough to be heard as a tone.",
             [this] { SetMode(Settings::Harmonics); });
 }
 
@@ -200,25 +198,25 @@ void TwSignalGeneratorEditor::AddHarmonicsPage() {
     auto* const generate = new TwButton(page, "Generator", IconContent(TwStdIcon::Process));
     generate->minimalClientSize.x = 32;
     generate->SetHelpText(Translate(
-        "<name><img icon=process> button</name> shows a powerful harmonics generator, which can create an "
-        "unlimited number of various timbres and even analyze a sample and extract harmonics from it."));
+        "<name><img icon=process> button</name> opens the harmonics generator, which creates any number of "
+        "timbres and can also take the harmonics from a sample."));
     generate->onClick = [this] { OpenHarmonicsGenerator(); };
     left->AppendControl(generate);
     auto* const random = new TwButton(page, "Random", MakeLabel("Randomize"));
     random->SetHelpText(
-        Translate("<name>Randomize button</name> selects random parameters for the harmonics generator, so "
-                  "you can use it to instantly get a random sound character. Hold <control>Ctrl</control> to "
-                  "slightly modify existing generator settings instead of completely changing them."));
+        Translate("<name>Randomize button</name> gives the harmonics generator random settings, for a new "
+                  "timbre at once. Hold <control>Ctrl</control> to change the present settings only "
+                  "slightly."));
     random->onClick = [this] { RandomizeHarmonics(); };
     left->AppendControl(random);
 
     auto* const graphs = new TwLayoutVertical(page);
     harmonicGraphs_[0] =
         AddHarmonicGraph(magnitudes_, "Magnitudes",
-                         "<name>Magnitudes graph</name> contains levels of the individual harmonics.",
+                         "<name>Magnitudes graph</name> contains the levels of the individual harmonics.",
                          &Harmonics::magnitudes, &Settings::harmonicMagnitudes);
     harmonicGraphs_[1] = AddHarmonicGraph(
-        phases_, "Phases", "<name>Phases graph</name> contains phases of the individual harmonics.",
+        phases_, "Phases", "<name>Phases graph</name> contains the phases of the individual harmonics.",
         &Harmonics::phases, &Settings::harmonicPhases);
     for (TwGraphEditor* graph : harmonicGraphs_) graphs->AppendControl(graph);
 }
@@ -408,9 +406,9 @@ void TwSignalGeneratorEditor::OnViewerRightClick(const TwOnClickParams&) {
     }
     menu_->AddSeparator(); // two fill a row
     menu_->AddSeparator();
-    menu_->AddItem(Translate("Presets"), Translate("Shows preset manager window."), PresetsId,
+    menu_->AddItem(Translate("Presets"), Translate("Shows the presets window."), PresetsId,
                    TwStdIcon::Process);
-    menu_->AddItem(Translate("Randomize"), Translate("Generates random settings using presets."), RandomizeId,
+    menu_->AddItem(Translate("Randomize"), Translate("Makes random settings from the presets."), RandomizeId,
                    TwStdIcon::Process);
     menu_->OpenAtPointer([this](int id) {
         if (id == PresetsId) return presetBar_.OpenWindow();
@@ -429,15 +427,12 @@ void TwSignalGeneratorEditor::OnViewerRightClick(const TwOnClickParams&) {
 const TwControl::HelpKind* TwSignalGeneratorEditor::GetHelpKind() const {
     static constexpr HelpKind kind{
         "Signal-generator editor",
-        "Signal-generator is an incredible way to select a custom shape. It has several predefined signal "
-        "shapes you can select directly by clicking on the picture with the right mouse button and selecting "
-        "the requested shape in the menu displayed afterwards. Or you can use the main shape tracker to "
-        "select a combination of adjacent signals, which provides you with an inexhaustible number of "
-        "resulting shapes. Then you can use the custom shapes to combine the selected signal with anything "
-        "you can draw using envelopes. You can also combine the results with a fully featured step "
-        "sequencer. Smoothing may diminish abrupt edges, for example those generated by the step sequencer. "
-        "Finally you can use advanced features to perform more complicated transformations, add harmonics "
-        "and much more."};
+        "Signal-generator editor makes the shape that an oscillator repeats. Right-click on the picture to "
+        "choose one of the predefined shapes, or drag <reference>Main shape</reference>, which also blends "
+        "neighboring ones. <reference>Custom shape</reference> mixes in whatever you draw, <reference>Step "
+        "sequencer</reference> a row of steps. <reference>Smoothness</reference> rounds off abrupt edges, "
+        "for example those of the steps. <reference>Advanced</reference> transforms the shape further and "
+        "adds harmonics."};
     return &kind;
 }
 

@@ -23,7 +23,7 @@ BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
         "<name>Band matrix</name> chooses which bands of the voice open which bands of the synthesizer. On "
         "the diagonal each one opens its own, and words can be understood. Presets shift the line, and the "
         "formants with it, or turn it round, so that low sounds open high bands. Draw points by hand for "
-        "voices that never existed. Columns are bands of the modulator, rows those of the "
+        "voices that never existed. Columns are the bands of the modulator, rows those of the "
         "carrier.<p><control>Reset</control> brings the diagonal back."));
     SetCaptionType(TwCaptionType::Normal);
     const TwOkCancelButtonBar buttons(this, false);

@@ -43,16 +43,14 @@ void VocoderPanel::AddButtons(TwFrameEditor& editor) {
         editor.AddPicture(Translate(TwString::Literal(title)), build);
     };
     add(std::type_identity<BandMatrixWindow>(), "Matrix", "Matrix",
-        "<name>Matrix button</name> displays a band matrix, which controls how the bands affect each other. "
-        "By default the graph is a diagonal line from top left to bottom right, which means that modulator "
-        "band 1 affects carrier band 1, modulator band 2 affects carrier band 2 etc. However you may set "
-        "this up differently and you may even let some carrier bands be affected by multiple modulator "
-        "bands, or none of them.",
+        "<name>Matrix button</name> opens the band matrix, which controls how the bands affect each other. "
+        "By default it is a diagonal line from top left to bottom right: modulator band 1 affects carrier "
+        "band 1, modulator band 2 affects carrier band 2, and so on. You can also let a carrier band be "
+        "affected by several modulator bands, or by none.",
         "Band matrix", matrix_);
     add(std::type_identity<BandCurvesWindow>(), "Envelopes", "Graphs",
-        "<name>Graphs button</name> displays a set of graphs, which you can use to control features of each "
-        "band, such as the distribution of the bands along the frequency axis, resonances, dynamic "
-        "properties etc.",
+        "<name>Graphs button</name> opens graphs with which you control each band on its own: its frequency, "
+        "its resonance, how quickly it reacts, and more.",
         "Band graphs", curves_);
 }
 
@@ -62,7 +60,7 @@ void VocoderPanel::AddMeters() {
     meters_->AddMeter("Car", effect_.meters.carrier);
     meters_->AddMeter("Mod", effect_.meters.modulator)->layoutGap = 4;
     meters_->SetHelpText(
-        Translate("<name>Meters panel</name> contains peak meters for carrier and modulator inputs."));
+        Translate("<name>Meters panel</name> shows the peaks of the carrier and modulator inputs."));
     meters_->layoutBorder.y = 4;
     (new TwLayoutRight(&panel_))->AppendControl(meters_);
 }
@@ -80,7 +78,8 @@ void VocoderPanel::AddEqualizer() {
     equalizerEditor_->formatY = FormatPowerAsDecibels;
     equalizerEditor_->axisY = TwAxis::Volume(LoudestDecibels);
     equalizerEditor_->minimalClientSize.y = 100; // for screens of 768 rows
-    equalizerEditor_->SetHelpText(Translate("<name>Equalizer</name> contains volumes for each band."));
+    equalizerEditor_->SetHelpText(Translate("<name>Equalizer</name> contains the volume of each band. Low "
+                                            "bands are on the left."));
     panel_.SetClientControl(equalizerEditor_);
 }
 

@@ -91,8 +91,7 @@ void TwBaseStyleConfiguration::AddColors(TwControl& parent) {
         button->minimalClientSize = {72, 32};
         button->enableSaveState = false;
         button->inDocumentation = i == 0; // the others are alike
-        button->SetHelpText(
-            Translate("<name>Color button</name> shows a color editor to configure a particular color."));
+        button->SetHelpText(Translate("<name>Color button</name> lets you change one of the colors."));
         button->OnNotify.Connect<&TwBaseStyleConfiguration::OnChanged>(this);
         AddControlWithLabel(&parent, TextContent(Translate(TwString::Literal(names[i]))), button);
     }
@@ -124,11 +123,11 @@ void TwBaseStyleConfiguration::AddEndButtons(TwLayout& row) {
         return button;
     };
     TwButton* const ok = add("ok", TwStdIcon::Ok, TwModalValue::Ok,
-                             "<name><img icon=ok> button</name> accepts the settings and closes the window.");
+                             "<name><img icon=ok> button</name> keeps the changes and closes the window.");
     ok->SetEmphasized(); // the Enter key, too
     ok->onClick = [this] { Finish(); };
     add("cancel", TwStdIcon::Cancel, TwModalValue::Cancel,
-        "<name><img icon=cancel> button</name> cancels any changes.")
+        "<name><img icon=cancel> button</name> undoes the changes and closes the window.")
         ->onClick = [this] {
         if (isApplied_) TakeBack();
     };
@@ -205,7 +204,7 @@ TwTask<> TwBaseStyleConfiguration::LoadDefinition() {
         if (onApplied) onApplied();
     } catch (const TwException&) {
         isApplying_ = false;
-        ReportError(*this, Translate("Error loading the specified style definition."));
+        ReportError(*this, Translate("The style definition could not be loaded."));
     }
 }
 
@@ -218,7 +217,7 @@ TwTask<> TwBaseStyleConfiguration::SaveDefinition() {
         style_.SaveDefinition(definition);
         SaveFile(*path, definition);
     } catch (const TwException&) {
-        ReportError(*this, Translate("Error saving the style definition."));
+        ReportError(*this, Translate("The style definition could not be saved."));
     }
 }
 

@@ -29,16 +29,15 @@ TwFileDialog::TwFileDialog(TwWindow& owner, const TwFileQuestion& question)
     saveOnAcceptOnly = true;
     SetShowHelp(CloseButton | MaximizeButton | MinimizeButton);
     SetHelpText(Translate(
-        "<p><name>File selection window</name> serves to select a file to save data to or load from. You can "
-        "see a file selector in the middle of the window. File selector contains a directory tree you use to "
-        "move across the file system. In many cases the range is limited to a subtree to maintain better "
-        "organisation. Next to the tree you can see list of files present in selected directory. There is a "
-        "splitter between both of them you can use to change size of both of the lists.</p>"));
+        "<p><name>File selection window</name> lets you choose the file to load from or save to. In the "
+        "middle there is the file selector. Its directory tree takes you through the file system; often it "
+        "is limited to a part of it, to keep things organized. Next to it are the files of the selected "
+        "directory. Drag the splitter between the two to change their sizes.</p>"));
 
     path_ = new TwEdit(this, "path", {}, true);
     path_->layoutBorder.y = 4;
-    path_->SetHelpText(Translate("<name>Path</name> contains current path. Write a different one and press "
-                                 "enter to get into it."));
+    path_->SetHelpText(Translate("<name>Path</name> contains the current path. Write a different one and "
+                                 "press Enter to go there."));
     path_->OnEnter.Connect<&TwFileDialog::OnPathEntered>(this);
     TwStatic* const pathLabel = AddControlWithLabel(this, TextContent(Translate("Path")), path_);
     path_->SetVisible(question.form.hasTree);
@@ -72,8 +71,8 @@ TwFileDialog::TwFileDialog(TwWindow& owner, const TwFileQuestion& question)
         type_->SetEnabled(choice_.GetTypeCount() > 1);
         type_->onClick = [this] { ShowTypes(); };
         type_->SetHelpText(
-            Translate("<name>Filter button</name> changes current filter, which modifies files "
-                      "shown in the file list. It may also define resulting file extension."));
+            Translate("<name>Filter button</name> chooses which kind of files the list shows. It may also "
+                      "define the extension of the saved file."));
         (new TwLayoutBottom(this))->AppendControl(type_);
     }
     if (choice_.saves)
@@ -104,8 +103,8 @@ void TwFileDialog::CreateNameRow() {
     fileName_ = new TwEdit(this, "filename", {}, true);
     fileName_->layoutBorder.y = 4;
     fileName_->SetHelpText(
-        Translate("<name>Filename</name> contains current filename to save data to. It is modified "
-                  "automatically when you select an existing file or you can modify it manually."));
+        Translate("<name>Filename</name> is the name of the file to save to. Select an existing file to take "
+                  "its name, or write one."));
     fileName_->SetFocus();
     row->AppendControl(fileName_);
 }
@@ -180,7 +179,7 @@ TwTask<> TwFileDialog::Confirm() {
     const TwString path = GetFilePath();
     if (choice_.Judge(path) == TwFileChoice::Verdict::Exists) {
         const bool isSure = co_await AskQuestion(
-            *this, Format(Translate("Are you sure you want to rewrite file \"{0}\"?"), path), false);
+            *this, Format(Translate("Are you sure you want to overwrite file \"{0}\"?"), path), false);
         if (!isSure) co_return;
     }
     CloseWithOk();

@@ -15,7 +15,7 @@ TwProgress::TwProgress(double maximum, int levelCount) : maximum(maximum) {
 void TwProgress::CheckCancelled() {
     const platform::LockGuard guard(lock_);
     while (isPaused_ && !isCancelled_) changed_.wait(lock_);
-    if (isCancelled_) throw TwException(Translate("Processing has been cancelled."));
+    if (isCancelled_) throw TwException(Translate("Processing has been canceled."));
 }
 
 void TwProgress::Set(double value, int level) {

@@ -139,21 +139,21 @@ TwString TwEnvelopeGraph::FormatPoint(const TwGraphEditor& editor, int index) co
 
 std::span<const char* const> TwEnvelopeGraph::GetHelpLines() const {
     static constexpr const char* lines[] = {
-        "<control>Left mouse button</control> can be used to select points. If there is a <i>point</i>, you "
-        "can move it (or the entire selection) by dragging it. If there is a <i>curvature circle</i>, you "
-        "can setup tension by dragging it. If there is a <i>line</i>, you can drag both edge points of it. "
+        "<control>Left mouse button</control> selects points. If there is a <i>point</i>, you can move it "
+        "(or the entire selection) by dragging it. If there is a <i>curvature circle</i>, you can change the "
+        "tension by dragging it. If there is a <i>line</i>, you can drag both of its end points. "
         "If there is a <i>smoothing controller</i>, you can drag its size. Hold <control>Shift</control> to "
         "drag more accurately. Hold <control>Ctrl</control> to create a new point and remove any points "
         "above or below.",
-        "<control>Left mouse button double click</control> can be used to create a new point. If there is a "
+        "<control>Double click using the left mouse button</control> creates a new point. If there is a "
         "<i>point</i>, it will be removed instead. If there is a <i>curvature circle</i>, zero tension will "
         "be set. If there is a <i>smoothing controller</i>, zero size will be set.",
-        "<control>Right mouse button</control> shows a context menu relevant to object under the cursor or "
-        "the entire selection. Hold <control>Ctrl</control> to create or remove any points above or below.",
+        "<control>Right mouse button</control> shows a menu for the object under the cursor or for the "
+        "entire selection. Hold <control>Ctrl</control> to create or remove any points above or below.",
         "<control>Middle mouse button</control> drag creates a new point and removes any points above or "
-        "below. It is equal to holding Ctrl and dragging using left mouse button.",
-        "<control>Mouse wheel</control> over a point modifies its smoothing controller. If the point is "
-        "selected, the entire selection is modified.",
+        "below. It is the same as dragging with the left mouse button while holding Ctrl.",
+        "<control>Mouse wheel</control> over a point changes its smoothing controller, or those of the "
+        "entire selection if the point is selected.",
         "<control>Ctrl+A</control> selects all points. <control>Delete</control> deletes all selected "
         "points."};
     return lines;

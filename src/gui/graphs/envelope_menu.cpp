@@ -17,7 +17,7 @@ struct Texts {
     TwStdIcon icon = TwStdIcon::Process;
 };
 
-constexpr const char* SnapInfo = "In snap to grid mode most operations are moved to the nearest grid.";
+constexpr const char* SnapInfo = "With snap to grid, most operations go to the nearest grid line.";
 
 // In the order of `Setting`.
 constexpr Texts Settings[] = {
@@ -26,22 +26,20 @@ constexpr Texts Settings[] = {
     {"SnaptogridX", "Snap to grid X", SnapInfo},
     {"SnaptogridY", "Snap to grid Y", SnapInfo},
     {"Locked", "Locked", "Locked points cannot be moved or changed."},
-    {"LockSides", "Lock sides", "If enabled smoothing factor will be equal on both sides."},
-    {"Proportional", "Proportional",
-     "If enabled the smoothing area size will be defined by the smaller side."},
-    {"FasterSmoothness", "Faster smoothing",
-     "Enables slightly faster algorithm, which can however often cause unnecessary curving."},
+    {"LockSides", "Lock sides", "Smoothing is equal on both sides."},
+    {"Proportional", "Proportional", "The smaller side defines the size of the smoothed area."},
+    {"FasterSmoothness", "Faster smoothing", "Slightly faster, but often gives unnecessary curves."},
 };
 
 // In the order of `Command`.
 constexpr Texts Commands[] = {
-    {"Insert", "Insert point", "Creates a point at mouse position.", TwStdIcon::Pencil},
-    {"StepSequencer", "Step sequencer", "Generates the envelope from step sequencer."},
+    {"Insert", "Insert point", "Creates a point at the mouse position.", TwStdIcon::Pencil},
+    {"StepSequencer", "Step sequencer", "Makes the envelope from a step sequencer."},
     {"Distribute", "Distribute points", "Makes all points equally spaced."},
-    {"Randomize", "Randomize", "Modifies Y coordinates slightly."},
+    {"Randomize", "Randomize", "Changes the Y coordinates slightly."},
     {"Clear", "Clear points", "Deletes all points.", TwStdIcon::Delete},
-    {"Clear", "Clear curvature", "Makes the curvature default value, thus straight line.", TwStdIcon::Delete},
-    {"Clear", "Clear smoothing", "Makes the smoothing length zero, thus disabled.", TwStdIcon::Delete},
+    {"Clear", "Clear curvature", "Makes all lines straight.", TwStdIcon::Delete},
+    {"Clear", "Clear smoothing", "Removes all smoothing.", TwStdIcon::Delete},
 };
 
 TwString GetTitle(size_t count, int total) {

@@ -105,12 +105,11 @@ TwString MakeHelpText(TwControl*& control) {
     TwString text;
     if (!page.info.IsEmpty()) text = ParagraphStart + page.info + ParagraphEnd;
     if (!parts.IsEmpty())
-        text += parts + "<p/><p><i><cgreen>" +
-                Translate(
-                    "Move the mouse cursor over a control and press F1 to get detailed information about it. "
-                    "If another application captures the F1 key, try Ctrl+F1, Shift+F1 or another "
-                    "combination.") +
-                "</cgreen></i></p>";
+        text +=
+            parts + "<p/><p><i><cgreen>" +
+            Translate("Move the mouse cursor over a control and press F1 to read what it does. If another "
+                      "application captures the F1 key, try Ctrl+F1, Shift+F1 or another combination.") +
+            "</cgreen></i></p>";
     if (!page.description.IsEmpty() || !page.lines.empty()) {
         if (!text.IsEmpty()) text = HeadingStart + Translate("Control meaning") + HeadingEnd + text;
         text += HeadingStart + Translate("General control usage") + HeadingEnd + "<tr><td>";
@@ -204,11 +203,10 @@ void TwHelp::Open(TwWindow& owner, TwContent content, bool byKey, std::function<
             window, "Generate",
             TwContentData::FromText(Translate("View in web browser"), TwTextCenter | TwTextMiddle));
         button->modalValue = InBrowser;
-        button->SetHelpText(Translate("<name>View in web browser button</name> generates the documentation "
-                                      "as HTML and opens it in your web "
-                                      "browser. There you choose layout and font sizes as usual. You can "
-                                      "also read it without the software "
-                                      "being open, for instance on a mobile device."));
+        button->SetHelpText(Translate("<name>View in web browser button</name> writes the manual and opens "
+                                      "it in your web browser, where you can change the size of the text as "
+                                      "usual. You can also read it without the plug-in, for instance on a "
+                                      "phone."));
         window->AddButton(*button);
     }
     window->Show([this, window, showInBrowser](TwModalValue result) {

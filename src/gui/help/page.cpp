@@ -51,13 +51,13 @@ bool ScrollsTabs(const TwControl& control) {
 bool IsNoValueButton(const TwControl& control) { return !Is<TwValueButton>(control); }
 
 constexpr Line EditLines[] = {
-    {"<control>Shift + arrows, Home or End</control> modifies the selection."},
+    {"<control>Shift + arrows, Home or End</control> changes the selection."},
     {"<control>Ctrl+C</control> copies the selected text to the clipboard."},
     {"<control>Ctrl+V</control> pastes text from the clipboard, replacing the selected text or inserting it "
      "at the cursor."},
     {"<control>Ctrl+A</control> selects the whole text."},
-    {"<control>Ctrl+Tab</control> inserts a tabulator character. The Tab key alone moves the keyboard focus "
-     "to the next control."},
+    {"<control>Ctrl+Tab</control> inserts a tab. The Tab key alone moves the keyboard focus to the next "
+     "control."},
     {"<control>Up, Down or Space key</control> or a click on the button shows the menu.", Is<TwComboEdit>},
 };
 
@@ -76,9 +76,9 @@ constexpr Line IntervalLines[] = {
     {"<control>Mouse wheel</control>, <control>arrow keys</control> and a vertical drag using the "
      "<control>middle mouse button</control>, or using the <control>left mouse button while holding "
      "Ctrl</control>, modify the bottom limit more accurately."},
-    {"<control>Esc or Backspace key</control> restores the original value when hit while dragging."},
-    {"<control>Home key</control> sets the bottom limit to the minimal possible value, <control>End "
-     "key</control> to the maximal one. Hold <control>Alt</control> to do the same with the top limit."},
+    {"<control>Esc or Backspace key</control> restores the original value when pressed while dragging."},
+    {"<control>Home key</control> sets the bottom limit to the lowest possible value, <control>End "
+     "key</control> to the highest one. Hold <control>Alt</control> to do the same with the top limit."},
 };
 
 constexpr Line ValueLines[] = {
@@ -87,9 +87,9 @@ constexpr Line ValueLines[] = {
     {"<control>Mouse wheel</control>, <control>arrow keys</control> and a vertical drag using the "
      "<control>middle mouse button</control>, or using the <control>left mouse button while holding "
      "Ctrl</control>, modify the value more accurately."},
-    {"<control>Home key</control> sets the minimal possible value, <control>End key</control> the maximal "
+    {"<control>Home key</control> sets the lowest possible value, <control>End key</control> the highest "
      "one."},
-    {"<control>Esc or Backspace key</control> restores the original value when hit while dragging.",
+    {"<control>Esc or Backspace key</control> restores the original value when pressed while dragging.",
      IsNoValueButton},
     {"<control>Shift + left mouse button</control> lets you edit the value as text.", IsNoValueButton},
     {"<control>Shift + left mouse button</control> or a <control>double click using the left mouse "
@@ -127,9 +127,9 @@ constexpr Line CheckGridLines[] = {
 
 constexpr Line GraphEditorLines[] = {
     {"<control>Zoomers</control> below and on the right control the zoom and position of the view.", CanZoom},
-    {"<control>Mouse wheel</control> zooms in or out. Alternatively you can zoom in using <control>Alt + "
-     "right button double click</control> and out using <control>Alt + left button double click</control>. "
-     "You can also use the keyboard <control>numbers 0 to 9</control> to quickly set the zoom level.",
+    {"<control>Mouse wheel</control> zooms in or out. <control>Alt + double click using the right mouse "
+     "button</control> zooms in, too, and <control>using the left one</control> out. The <control>keys 0 to "
+     "9</control> set the zoom level at once.",
      CanZoomBothWays},
     {"<control>Drag a rectangle using the left mouse button while holding Alt</control> to zoom into it if "
      "possible.",
@@ -185,33 +185,26 @@ struct Kind {
 constexpr Kind Kinds[] = {
     {Is<TwProgressBar>,
      "Progress bar",
-     "Progress bar shows how far a time-consuming operation has come. The operation has finished when the "
-     "percentage reaches 100%.",
+     "Progress bar shows how far a long operation has come. It has finished at 100%.",
      {}},
     {Is<TwComboEdit>, "Combo-edit",
-     "Combo-edit is an edit control with a button on its right side, which shows a menu of predefined "
-     "values.",
+     "Combo-edit is an edit control with a button on its right side that shows a menu of predefined values.",
      EditLines},
     {Is<TwEdit>, "Edit",
-     "Edit control provides the standard way to enter any kind of text. Its length or the set of allowed "
-     "characters can be limited.",
+     "Edit control takes any kind of text. Its length or the set of allowed characters can be limited.",
      EditLines},
     {Is<TwSwitcher>, "Switcher",
      "Switcher is an alternative to trackers and knobs for a limited set of values.", SwitcherLines},
     {IsInterval, "Interval tracker", TrackerDescription, IntervalLines},
     {Is<TwTracker>, "Tracker", TrackerDescription, ValueLines},
-    {Is<TwRotator>, "Knob", "Knob is an alternative to trackers, which simulates physical knobs.",
-     ValueLines},
+    {Is<TwRotator>, "Knob", "Knob is an alternative to trackers that works like a real knob.", ValueLines},
     {Is<TwValueButton>, "Value button",
-     "Value button is an alternative to the tracker, whose main advantage is its small size. In some cases "
-     "the button only serves as an item to click, which shows a menu; the mouse wheel and all the rest work "
-     "there, too.",
+     "Value button is a small alternative to the tracker. In some places a click on it shows a menu; the "
+     "mouse wheel and all the rest work there, too.",
      ValueLines},
-    {Is<TwZoomer>, "Zoomer", "Zoomer provides a simple way to zoom and move in an enlargeable view.",
-     ZoomerLines},
+    {Is<TwZoomer>, "Zoomer", "Zoomer enlarges a view and moves about in it.", ZoomerLines},
     {Is<TwTabSet>, "Tab-set",
-     "Tab-set is typically used wherever there is too much to edit to fit into the available space. It can "
-     "also be used to switch between possible alternatives.",
+     "Tab-set is used where there is too much to fit into the space, or to switch between alternatives.",
      TabSetLines},
     {Is<TwFileSelector>,
      "File selector",
@@ -219,12 +212,10 @@ constexpr Kind Kinds[] = {
      "it is limited to a subtree to keep things organized. Next to the tree there is the list of files in "
      "the selected directory. Drag the splitter between them to change the size of both.",
      {}},
-    {Is<TwSplitter>, "Splitter", "Splitter is typically used to divide an area between multiple editors.",
-     SplitterLines},
+    {Is<TwSplitter>, "Splitter", "Splitter divides an area between several editors.", SplitterLines},
     {Is<TwCheckGrid>, "Check grid", "Check grid controls a grid of on/off values.", CheckGridLines},
     {Is<TwGraphEditor>, "Graph editor", "Graph editor shows and edits one or more graphs.", GraphEditorLines},
-    {Is<TwVector2DEditor>, "Vector editor", "Vector editor is a simple control used to specify a 2D vector.",
-     VectorLines},
+    {Is<TwVector2DEditor>, "Vector editor", "Vector editor sets a direction on a plane.", VectorLines},
     {IsMultiSelect, "Multi-selection list box", "", ListLines},
     {Is<TwListBox>, "List box", "", ListLines},
     {Is<TwTreeControl>, "Tree-control", "", TreeLines},

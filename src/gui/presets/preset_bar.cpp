@@ -27,7 +27,7 @@ TwPresetBar::TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetR
     if (random == Random::Yes) {
         TwCaptionButton& button =
             add("Random", TextContent(Translate("Random")),
-                "<name>Random button</name> generates random settings using existing presets.");
+                "<name>Random button</name> makes random settings from the existing presets.");
         button.OnClick.Connect<&TwPresetBar::OnRandom>(this);
         button.separated = true;
     }
@@ -36,16 +36,16 @@ TwPresetBar::TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetR
         add("presetbutton",
             isFull ? TextAndIconContent(Translate("Presets"), TwStdIcon::Process)
                    : IconContent(TwStdIcon::Process),
-            "<name>Presets button</name> displays a window where you can load and manage available presets. "
-            "Hold <control>Ctrl</control> to load a random preset instead.");
+            "<name>Presets button</name> opens the window where you load and manage presets. <control>Ctrl + "
+            "click</control> loads a random preset.");
     presets.OnClick.Connect<&TwPresetBar::OnPresets>(this);
     presets.separated = !isFull;
     if (!isFull) return;
     add("presetprevious", IconContent(TwStdIcon::Left),
-        "<name><img icon=left> button</name> loads previous preset.")
+        "<name><img icon=left> button</name> loads the previous preset.")
         .OnClick.Connect<&TwPresetBar::OnPrevious>(this);
     TwCaptionButton& next = add("presetnext", IconContent(TwStdIcon::Right),
-                                "<name><img icon=right> button</name> loads next preset.");
+                                "<name><img icon=right> button</name> loads the next preset.");
     next.OnClick.Connect<&TwPresetBar::OnNext>(this);
     next.separated = true;
 }
@@ -88,8 +88,8 @@ void TwPresetBar::OpenMenu() {
     }
     menu_->AddItem(Translate("Add"), Translate("Stores the present settings as a new preset."), AddId,
                    TwStdIcon::Add);
-    menu_->AddItem(Translate("Edit"), Translate("Shows a preset editor providing additional features."),
-                   EditId, TwStdIcon::Process);
+    menu_->AddItem(Translate("Edit"), Translate("Shows the presets window, where you can do more."), EditId,
+                   TwStdIcon::Process);
     menu_->AddItem(Translate("Close"), Translate("Closes this menu."), -1, TwStdIcon::Close);
     menu_->OpenAtPointer([this](int id) { Choose(id); });
 }
@@ -112,7 +112,8 @@ TwTask<> TwPresetBar::Add() {
     TwString name;
     if (manager_.target.named) {
         TwTextQuestion question;
-        question.prompt = TwContentData::FromText(Translate("Enter name of the new preset"), TwTextMiddle);
+        question.prompt =
+            TwContentData::FromText(Translate("Enter the name of the new preset"), TwTextMiddle);
         question.text = Translate("Preset ") + TwString::FromInt32(manager_.GetPresetCount() + 1);
         while (name.IsEmpty()) {
             const std::optional<TwString> answer = co_await AskForText(control_.GetWindow(), question);

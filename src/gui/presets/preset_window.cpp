@@ -115,8 +115,8 @@ TwPresetWindow::TwPresetWindow(TwWindow& owner, TwPresetManager& manager, TwPres
     folders_ = new TwTreeControl(splitter, "tree");
     folders_->SetCaption(Translate("Folders"), TwCaptionType::Small);
     folders_->SetHelpText(Translate(
-        "<name>Folders tree</name> lets you organize your presets into any number of folders. Use the "
-        "buttons at the bottom to create, rename or delete subfolders."));
+        "<name>Folders tree</name> lets you organize your presets in any number of folders. Use the buttons "
+        "at the bottom to create, rename or delete subfolders."));
     folders_->OnSelectionChanged.Connect<&TwPresetWindow::OnFolderSelected>(this);
     folders_->OnItemOpenChanged.Connect<&TwPresetWindow::OnFolderOpened>(this);
     AddButtons(*folders_, TwPresetCommand::AddFolder, TwPresetCommand::ImportFolder);
@@ -125,8 +125,8 @@ TwPresetWindow::TwPresetWindow(TwWindow& owner, TwPresetManager& manager, TwPres
     presets_ = new PresetList(splitter, "listbox");
     presets_->SetCaption(Translate("Presets"), TwCaptionType::Small);
     presets_->SetHelpText(
-        Translate("<name>Presets list</name> contains all presets available in the selected folder. "
-                  "<control>Double-click</control> a preset or use the <control>Load</control> button to "
+        Translate("<name>Presets list</name> contains all presets of the selected folder. "
+                  "<control>Double-click</control> on a preset or use the <control>Load</control> button to "
                   "load it. Use the buttons below the list for everything else."));
     presets_->itemHeight = 0;
     presets_->computeColumnCount = presets_->measureColumns = true;

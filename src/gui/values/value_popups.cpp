@@ -8,7 +8,7 @@ void TwControlValue::ShowEntryWindow(bool maximum) {
     if (!value) return;
     TwTextQuestion question;
     question.prompt =
-        TextContent(maximum ? Translate("Enter new maximum value") : Translate("Enter new value"));
+        TextContent(maximum ? Translate("Enter the new maximum value") : Translate("Enter the new value"));
     question.text = value->GetDisplayText();
     question.filter = &value->GetCharFilter();
     entry_ = std::make_unique<TwEditTextDialog>(GetWindow(), question);

@@ -51,7 +51,7 @@ TEST_F(File, OpensOnlyAsAsked) {
     const TwString missing = Path("missing");
     for (const int mode : {0, int{Mode::ForReading}, int{Mode::ForWriting}}) {
         const TwException error = ErrorOf([&] { TwStdFileStream(missing, mode); });
-        EXPECT_EQ(error.message, "File \"" + missing + "\" could not be open. Make sure it exists.");
+        EXPECT_EQ(error.message, "File \"" + missing + "\" could not be opened. Make sure it exists.");
         EXPECT_EQ(error.code, 257);
     }
     EXPECT_EQ(ErrorOf([&] { TwStdFileStream(Path("no/folder"), Mode::ForWriting | Mode::Create); }).code,
@@ -78,8 +78,8 @@ TEST_F(File, FullDiskIsReported) {
     setrlimit(RLIMIT_FSIZE, &before);
     std::signal(SIGXFSZ, SIG_DFL);
 
-    EXPECT_EQ(saving.message, "Error writing to file \"" + Path("old") + "\". Probably disk full.");
-    EXPECT_EQ(closing.message, "Error writing to file \"" + Path("new") + "\". Probably disk full.");
+    EXPECT_EQ(saving.message, "Error writing to file \"" + Path("old") + "\". The disk is probably full.");
+    EXPECT_EQ(closing.message, "Error writing to file \"" + Path("new") + "\". The disk is probably full.");
     EXPECT_EQ(Content("old"), "old");
 }
 

@@ -183,7 +183,7 @@ TEST(HTTP, StopsWhenNobodyWaitsAnyLonger) {
                   stream.OpenGet(SplitURL(server.Address()));
                   stream.Execute(1);
               }),
-              "512 The request has been cancelled.");
+              "512 The request has been canceled.");
     EXPECT_LT(platform::milliseconds() - begin, 5000);
     user.join();
 }

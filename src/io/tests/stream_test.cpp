@@ -151,7 +151,8 @@ TEST(HexText, HasOneFormat) {
     uint8_t bytes[4] = {9, 9, 9, 9};
     item.GetHexText(bytes, 3, true);
     EXPECT_EQ(std::memcmp(bytes, "abc\x09", 4), 0);
-    EXPECT_EQ(MessageOf([&] { item.GetHexText(bytes, 4, true); }), "Value doesn't have correct format.");
+    EXPECT_EQ(MessageOf([&] { item.GetHexText(bytes, 4, true); }),
+              "The value does not have the correct format.");
     TwMemoryStream stream;
     Fill(stream, "before");
     stream.Seek(0, TwStream::FromEnd);

@@ -14,7 +14,7 @@ namespace {
 
 std::unique_ptr<TwAudioEffectPluginHost> LoadEffect(const TwString& name, TwPluginInterface interface) {
     std::unique_ptr<TwAudioEffectPluginHost> host = LoadPlugin(name, interface);
-    if (!host || !host->QueryInstance()) throw TwException("Error creating plugin.");
+    if (!host || !host->QueryInstance()) throw TwException("Error creating plug-in.");
     return host;
 }
 

@@ -110,9 +110,9 @@ TEST(AudioFile, ContentDecidesWhereTheExtensionDoesNot) {
     };
     EXPECT_EQ(load("sound.dat", "no sound"), "Unknown audio format " + path + ".");
     EXPECT_EQ(load("x.WAV", Load("pcm16.aif")),
-              "Invalid file contents. The stream is not a RIFF standard file.");
+              "Invalid file contents. The stream is not a standard RIFF file.");
     EXPECT_EQ(load("x.aifc", Load("pcm16.wav")),
-              "Invalid file contents. The stream is not an AIFF standard file.");
+              "Invalid file contents. The stream is not a standard AIFF file.");
     std::string oneByte = Load("pcm16.wav");
     oneByte[40] = 1;
     EXPECT_EQ(load("x.wav", oneByte), "Empty audio file.");
@@ -158,26 +158,26 @@ TEST(AudioFile, RefusesWhatHeadersCannotMean) {
         Reader reader;
         std::string bytes, message;
     } cases[] = {
-        {ReadWAV, wav.substr(0, 11), "No WAVe header found."},
-        {ReadWAV, Change(wav, 8, "AVI "), "Note a WAVe file."},
+        {ReadWAV, wav.substr(0, 11), "No WAVE header found."},
+        {ReadWAV, Change(wav, 8, "AVI "), "Not a WAVE file."},
         {ReadWAV, wav.substr(0, 12), "No chunk identifier found."},
         {ReadWAV, wav.substr(0, 12) + wav.substr(36), "No format chunk found."},
-        {ReadWAV, Change(wav, 20, "\xFE\xFF"), "Invalid WAVe file format tag contents."},
-        {ReadWAV, Change(extensible, 44, "\x02"), "Invalid WAVe file format tag contents."}, // compressed
-        {ReadWAV, Change(extensible, 59, "x"), "Invalid WAVe file format tag contents."},
-        {ReadWAV, Change(wav, 22, zeros.substr(2)), "Invalid WAVe file format tag contents."}, // channels
-        {ReadWAV, Change(wav, 22, "\x09"), "Invalid WAVe file format tag contents."},
-        {ReadWAV, Change(wav, 24, zeros), "Invalid WAVe file format tag contents."}, // rate
-        {ReadWAV, Change(wav, 34, "\x04"), "Invalid WAVe file format tag contents."},
+        {ReadWAV, Change(wav, 20, "\xFE\xFF"), "Invalid WAVE file format tag contents."},
+        {ReadWAV, Change(extensible, 44, "\x02"), "Invalid WAVE file format tag contents."}, // compressed
+        {ReadWAV, Change(extensible, 59, "x"), "Invalid WAVE file format tag contents."},
+        {ReadWAV, Change(wav, 22, zeros.substr(2)), "Invalid WAVE file format tag contents."}, // channels
+        {ReadWAV, Change(wav, 22, "\x09"), "Invalid WAVE file format tag contents."},
+        {ReadWAV, Change(wav, 24, zeros), "Invalid WAVE file format tag contents."}, // rate
+        {ReadWAV, Change(wav, 34, "\x04"), "Invalid WAVE file format tag contents."},
         {ReadWAV, Change(wav, 36, "junk" + huge), "No chunk identifier found."},
         {ReadWAV, wav.substr(0, 12) + broken + wav.substr(12), "No chunk identifier found."},
         {ReadWAV, Change(wav, 40, zeros), "Invalid data chunk length."},
         {ReadWAV, wav.substr(0, wav.size() - 1), "Could not load WAV samples."},
         {ReadWAV, Change(wav, 40, "\xFF\xFF\xFF\x7F"), "Could not load WAV samples."},
-        {ReadAIFF, Change(aiff, 8, "AIFC"), "The stream is not an AIFF standard file."},
-        {ReadAIFF, Change(aiff, common, "junk"), "The stream is not an AIFF standard file."},
-        {ReadAIFF, Change(aiff, common + 8, zeros.substr(2)), "The stream is not an AIFF standard file."},
-        {ReadAIFF, Change(aiff, common + 16, "\x7F\xFF"), "The stream is not an AIFF standard file."},
+        {ReadAIFF, Change(aiff, 8, "AIFC"), "The stream is not a standard AIFF file."},
+        {ReadAIFF, Change(aiff, common, "junk"), "The stream is not a standard AIFF file."},
+        {ReadAIFF, Change(aiff, common + 8, zeros.substr(2)), "The stream is not a standard AIFF file."},
+        {ReadAIFF, Change(aiff, common + 16, "\x7F\xFF"), "The stream is not a standard AIFF file."},
         {ReadAIFF, Change(aiff, data + 4, "\x7F"), "Could not load AIFF samples."},
         {ReadTAF, taf.substr(0, 59), "No TAF header found."},
         {ReadTAF, Change(taf, 3, "2"), "Invalid TAF header."},
@@ -185,10 +185,10 @@ TEST(AudioFile, RefusesWhatHeadersCannotMean) {
         {ReadTAF, Change(taf, 40, "\x09"), "Invalid TAF header."},
         {ReadTAF, Change(taf, 44, huge), "Invalid TAF header."},
         {ReadTAF, Change(taf, 46, "\xFF"), "Could not load samples."},
-        {ReadMPEG, std::string(1500, '\0'), "Error initializing MPEG decoder."},
+        {ReadMPEG, std::string(1500, '\0'), "Error initializing the MPEG decoder."},
         {ReadMPEG, std::string("\0\0\1\xBA\0\0\0\0", 8), "MPEG stream header error."},
-        {ReadMPEG, wav.substr(0, 36), "Invalid MPEG header in WAVe file."},
-        {ReadMPEG, wav.substr(0, 12) + broken + wav.substr(12), "Invalid MPEG header in WAVe file."},
+        {ReadMPEG, wav.substr(0, 36), "Invalid MPEG header in WAVE file."},
+        {ReadMPEG, wav.substr(0, 12) + broken + wav.substr(12), "Invalid MPEG header in WAVE file."},
     };
     TwAudioSample sample;
     for (const auto& test : cases) {
@@ -202,7 +202,7 @@ TEST(AudioFile, RefusesWhatHeadersCannotMean) {
     std::string flipped = flac;
     flipped[flac.size() - 40] ^= 1;
     for (const std::string& bytes : {flipped, flac.substr(0, flac.size() / 2), wav}) {
-        EXPECT_EQ(Read(ReadFLAC, bytes, sample), "Could not load flac file.");
+        EXPECT_EQ(Read(ReadFLAC, bytes, sample), "Could not load the FLAC file.");
     }
 }
 

@@ -104,7 +104,7 @@ TEST(Harmonics, AreTheSameForTheSameSeed) {
         EXPECT_EQ(generator->harmonicPhases[0], 0);
         EXPECT_EQ(generator->mode, TwSignalGenerator::Normal);
     }
-    EXPECT_EQ(generator->GetSampleAnalysisText(), "Sample not loaded or too short.");
+    EXPECT_EQ(generator->GetSampleAnalysisText(), "The sample is not loaded or too short.");
 }
 
 TEST(Harmonics, ComeFromAPeriod) {
@@ -142,7 +142,7 @@ TEST(Harmonics, ComeFromASample) {
         generator->sampleRatio = 1;
         generator->GenerateHarmonics();
         EXPECT_EQ(
-            generator->GetSampleAnalysisText().FindNoCase("Sample analyzed successfully.\nDetected pitch "),
+            generator->GetSampleAnalysisText().FindNoCase("Sample analyzed successfully.\nDetected pitch: "),
             0);
         EXPECT_EQ(generator->GetSampleAnalysis()->GetLength(), Length);
         EXPECT_EQ(generator->harmonicMagnitudes[0], 1);
@@ -173,7 +173,7 @@ TEST(Harmonics, ASampleGoesWithItsSettings) {
     other.Save(settings);
     generator.Load(settings);
     EXPECT_FALSE(generator.GetSample());
-    EXPECT_EQ(generator.GetSampleAnalysisText(), "Sample not loaded or too short.");
+    EXPECT_EQ(generator.GetSampleAnalysisText(), "The sample is not loaded or too short.");
 }
 
 TEST(Harmonics, SurviveAnySample) {
@@ -182,17 +182,17 @@ TEST(Harmonics, SurviveAnySample) {
         TwAudioSample sample;
         const char* text;
     } cases[] = {
-        {MakeTone(440, 44100, 8191), "Sample not loaded or too short."},
-        {MakeTone(0, 44100, 20000), "Unable to detect sample pitch."},
+        {MakeTone(440, 44100, 8191), "The sample is not loaded or too short."},
+        {MakeTone(0, 44100, 20000), "The pitch of the sample could not be detected."},
         {MakeTone(440, 44100, 8192), nullptr},
-        {MakeTone(440, 1, 9000), "Unable to detect sample pitch."},
+        {MakeTone(440, 1, 9000), "The pitch of the sample could not be detected."},
         {MakeTone(1900, 4000, 9000), nullptr},
         {[] {
              TwAudioSample sample = MakeTone(440, 44100, 30000);
              std::fill_n(sample.GetChannel(0), 30000, std::nanf(""));
              return sample;
          }(),
-         "Unable to detect sample pitch."},
+         "The pitch of the sample could not be detected."},
     };
     for (const auto& c : cases)
         for (const double position : {0.0, 0.2, 1.0}) {

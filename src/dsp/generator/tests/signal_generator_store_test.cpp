@@ -162,11 +162,11 @@ TEST(SignalGeneratorStore, ReportsWhatItCannotRead) {
     } cases[] = {
         {R"(<s value="2"><Step StepItemCount="4"><Item2/></Step></s>)",
          "Could not find required attribute (value)."},
-        {R"(<s value="2"><CustomSample Depth="1"/></s>)", "Value doesn't have correct format."},
+        {R"(<s value="2"><CustomSample Depth="1"/></s>)", "The value does not have the correct format."},
         {R"(<s value="2"><CustomSample Depth="1">78DA6360400000000C0001</CustomSample></s>)",
-         "Value doesn't have correct format."},
+         "The value does not have the correct format."},
         {R"(<s Mode="Harmonics"><Harmonics Count="3"><Magnitudes>78DA636068B067800200074300C0</Magnitudes></Harmonics></s>)",
-         "Value doesn't have correct format."},
+         "The value does not have the correct format."},
         {R"(<s Mode="Harmonics"><Harmonics Count="3"><Magnitudes>78DAxy</Magnitudes></Harmonics></s>)",
          "Invalid character to be converted to a number."},
     };

@@ -52,7 +52,7 @@ TEST_F(HarmonicsGenerator, EverySettingMakesNewHarmonics) {
     EXPECT_NE(generator.seed, seed);
     EXPECT_NE(getLevels(), before);
     editor->Actualise();
-    EXPECT_EQ(Find<TwEdit>(*editor, {"Log"}).GetText(), "Sample not loaded or too short.");
+    EXPECT_EQ(Find<TwEdit>(*editor, {"Log"}).GetText(), "The sample is not loaded or too short.");
     for (const char* name : {"Slope", "Fullness", "Noise", "Sharpen"}) {
         before = getLevels();
         Find<TwControlValue>(*editor, {name}).SetNormalized(0.9);

@@ -162,7 +162,7 @@ TEST_F(FrameTest, MakesTheOutputAsLoudAsTheInput) {
     int waits = 0;
     EXPECT_THROW(frame.ComputeOutputGainByAGC([&] {
         play();
-        if (++waits == 10) throw TwException("Processing has been cancelled.");
+        if (++waits == 10) throw TwException("Processing has been canceled.");
     }),
                  TwException);
     EXPECT_EQ(gain.value, 0.25);
