@@ -111,6 +111,7 @@ void MIDIWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
 }
 
 void MIDIWindow::ShowSelected() {
+    FitNames();
     for (const Section* section : {&controllers_, &notes_}) {
         section->list->Invalidate();
         const TwMIDIAssignment& selected = section->GetSelected();
@@ -124,6 +125,22 @@ void MIDIWindow::ShowSelected() {
     depth_->SetEnabled(!isInterval);
     for (const Switched& each : switched_) SetContentsEnabled(*each.panel, *each.on);
     Invalidate();
+}
+
+/// The names of parameters that somebody moves can be read, as far as the window has room for them.
+void MIDIWindow::FitNames() {
+    constexpr int Least = 194, Most = 300, CheckBoxAndBar = 42;
+    int width = Least;
+    for (const Section* section : {&controllers_, &notes_})
+        for (int i = 0; i < TwMIDIControllers::Count; ++i) {
+            const TwMIDIAssignment& assignment = section->at(i);
+            if (assignment.enabled.Get() == 0) continue;
+            const TwContent name = TextContent(Row::GetParameterName(frame_, assignment));
+            width = std::max(width, std::min(MeasureWidth(*section->list, *name) + CheckBoxAndBar, Most));
+        }
+    if (controllers_.list->minimalClientSize.x == width) return;
+    controllers_.list->minimalClientSize.x = notes_.list->minimalClientSize.x = width;
+    InvalidateMinimalSize();
 }
 
 void MIDIWindow::Choose(const Section& section) {
@@ -175,7 +192,6 @@ void MIDIWindow::AddLearn(TwPanel* panel, Field& learning) {
 void MIDIWindow::AddList(TwPanel* panel, const char* name, int count, Section& section) {
     section.list = new TwListBox(panel, TwString::Literal(name));
     section.list->itemChecks = true;
-    section.list->minimalClientSize.x = 194;
     TwListBox::Items rows;
     for (int i = 0; i < count; ++i) rows.push_back(std::make_unique<Row>(frame_, section.at(i)));
     section.list->SetItems(std::move(rows));

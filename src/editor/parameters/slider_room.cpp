@@ -14,7 +14,7 @@ int MeasureWidth(const TwControl& control, TwParameterTable& parameters, int ind
 
 void MakeRoomForParameter(TwControlValue& slider, TwParameterTable& parameters, int index) {
     const int width = MeasureWidth(slider, parameters, index);
-    if (std::exchange(slider.valueWidth, width) != width) slider.Invalidate();
+    if (std::exchange(slider.valueWidth, width) != width) slider.Relayout();
 }
 
 void AlignSliders(std::span<TwControlValue* const> sliders) {

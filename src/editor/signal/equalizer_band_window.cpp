@@ -134,7 +134,7 @@ void TwEqualizerBandWindow::AddGeneral(int band) {
         panel, "Q", "Q",
         "<name>Q</name> defines the bandwidth. In engineering, a higher Q means a narrower band. Here the "
         "band gets wider as you turn to the right; the number shown is still the true Q.",
-        std::move(q));
+        value(Value::Width));
     gain_ = AddValue(panel, "Gain", "Gain",
                      "<name>Gain</name> defines how much the band is amplified or attenuated. Only peak and "
                      "shelf filters use it.",

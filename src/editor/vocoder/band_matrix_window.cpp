@@ -4,12 +4,12 @@
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/style.h"
+#include "plugin/automation.h"
 
 #include <algorithm>
 
 BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& effect)
     : TwWindow(owner, "VocoderBandMatrix", Translate("Band matrix")), effect_(effect),
-      count_(std::min(effect.GetBandCount(), 50)),
       presets_("OmbrelBandMatrix",
                {.save =
                     [&effect](TwXMLItem& preset) {
@@ -32,6 +32,13 @@ BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
     reset->OnClick.Connect<&BandMatrixWindow::OnReset>(this);
     AddCaptionButton(std::move(reset));
 
+    if (TwAutomationAdapter* const count = effect.parameters[effect.BandCount].adapter)
+        count->changed.Connect<&BandMatrixWindow::OnBandCount>(this);
+    Actualise();
+}
+
+void BandMatrixWindow::CreateGrid() {
+    delete grid_;
     grid_ = new TwCheckGrid(this, "Matrix", {count_, count_});
     grid_->isCompact = true;
     // As much as a low screen leaves between the caption and "Ok".
@@ -40,13 +47,20 @@ BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
     const int room = (screen.bottom - screen.top + 1) * Unit / GetStyle().ScaleY(Unit) - Others;
     grid_->minimalClientSize = {456, std::min(450, room)};
     grid_->OnNotify.Connect<&BandMatrixWindow::OnGridChanged>(this);
-    cells_.resize(size_t(count_) * count_);
+    cells_.assign(size_t(count_) * count_, 0);
     for (int i = 0; i < std::ssize(cells_); ++i) grid_->BindCell({i / count_, i % count_}, &cells_[i]);
     SetClientControl(grid_);
-    Actualise();
+    Relayout();
 }
 
 void BandMatrixWindow::Actualise() {
+    constexpr int Most = 50;
+    const int count = std::min(int(effect_.parameters[effect_.BandCount].value), Most);
+    if (std::exchange(count_, count) != count) CreateGrid();
+    ReadCells();
+}
+
+void BandMatrixWindow::ReadCells() {
     {
         const TwLockGuard guard(*effect_.lock);
         for (int i = 0; i < std::ssize(cells_); ++i) cells_[i] = effect_.bands.matrix[i / count_][i % count_];
@@ -63,7 +77,7 @@ void BandMatrixWindow::OnGridChanged(const TwOnNotifyParams&) {
             if (cells_[i] != known_[i]) effect_.bands.matrix[i / count_][i % count_] = cells_[i];
     }
     effect_.Update();
-    Actualise();
+    ReadCells();
 }
 
 bool BandMatrixWindow::LoadPreset(TwXMLItem& preset) {

@@ -10,8 +10,7 @@
 class TwCheckGrid;
 
 /// Which bands of the modulator drive which bands of the carrier: a column for each of the former, a row for
-/// each of the latter. It shows as many bands as there are when it is made, up to a limit; those beyond keep
-/// what they have.
+/// each of the latter. It shows as many bands as there are, up to a limit; those beyond keep what they have.
 class BandMatrixWindow : public TwWindow {
 public:
     BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& effect);
@@ -21,18 +20,21 @@ public:
     }
 
 private:
+    void OnBandCount(const TwOnNotifyParams&) { Actualise(); }
     void OnGridChanged(const TwOnNotifyParams&);
+    void CreateGrid();
+    void ReadCells();
     /// Shows what the effect has.
     void Actualise();
     bool LoadPreset(TwXMLItem& preset);
     void OnReset(const TwOnItemParams<TwCaptionButton*>&);
 
     OmbrelAudioEffectPlugin& effect_;
-    const int count_; // of bands, each way
+    int count_ = 0; // of bands, each way
     TwRelaxed<int32_t> currentPreset_ = 0;
     TwPresetManager presets_;
     TwPresetBar presetBar_;
-    TwCheckGrid* grid_;
+    TwCheckGrid* grid_ = nullptr;
     // By modulator band, then carrier band: what the grid shows, and what of that the effect had last.
     std::vector<uint8_t> cells_, known_;
 };

@@ -51,6 +51,16 @@ TEST_F(BandWindows, TheMatrixRoutesTheBandsThatItShows) {
     Click(*bands.GetCaptionButtons().back());
     for (int i = 0; i < 80; ++i)
         for (int j = 0; j < 80; ++j) EXPECT_EQ(matrix[i][j], i == j) << i << ' ' << j;
+
+    // Others may change their number while the mouse is at work.
+    Do([&] {
+        grid.SetCell({3, 4}, true);
+        effect.parameters[Effect::BandCount].value = 5;
+        bands.OnRefresh({{nullptr, nullptr}, TwUILink::Layout});
+    });
+    Do([&] { Find<TwCheckGrid>(bands, "Matrix").SetCell({1, 4}, true); });
+    EXPECT_EQ(matrix[1][4], 1);
+    EXPECT_EQ(matrix[4][1], 0);
 }
 
 TEST_F(BandWindows, CurvesAreEditedOneByOne) {
