@@ -92,7 +92,8 @@ bool Frame::StoreStandardSettings(const TwStoreContext& context) {
 }
 
 void Frame::StoreControllers(const TwStoreContext& context) {
-    const SettingsAccess access(*this, SettingsAccess::Reading);
+    SettingsAccess access(*this, SettingsAccess::Reading);
+    if (!context.saving) access.ReportParameters();
     midiControllers.StoreControllers(context);
 }
 
