@@ -20,6 +20,7 @@ TwSettingsMorph::TwSettingsMorph(TwTarnwellAudioEffectPlugin& plugin)
         // Slots need not hold everything.
         for (int i = 0; i < count; ++i) reader.SetParameter(places[i], plugin.GetParameter(i), true);
         reader.LoadPreset(*plugin.CopySlot(corner));
+        reader.SetModulatorsEnabled(false); // what they were moving gets its own value back
         for (int i = 0; i < count; ++i) values_[i].corner[corner] = reader.GetParameter(places[i]);
     }
 }

@@ -105,6 +105,7 @@ void TwControl::AfterSystemEvent(const TwSystemEvent& event) {
         if (!pressedButtons_) ReleaseMouseCapture();
     } else if (event.type == TwSystemEvent::MouseLeave || event.type == TwSystemEvent::Hidden) {
         pressedButtons_ = 0;
+        if (HasMouseCapture()) ReleaseMouseCapture();
     } else if (!IsDoubleClick(event.type)) {
         return;
     }

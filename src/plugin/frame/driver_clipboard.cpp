@@ -3,8 +3,10 @@
 namespace {
 
 void Store(TwLFO& modulator, const TwStoreContext& context) {
-    // What the old targets have moved gets its own value back.
-    if (!context.saving) modulator.RestoreTargets();
+    if (!context.saving) {
+        modulator.RestoreTargets(); // what the old ones have moved gets its own value back
+        TwModulationTarget::RemoveBackups(*context.item);
+    }
     modulator.Store(context, true);
 }
 void Store(TwMultiParameter& multiParameter, const TwStoreContext& context) { multiParameter.Store(context); }

@@ -90,7 +90,8 @@ bool TwFrame::StoreStandardSettings(const TwStoreContext& context) {
 }
 
 void TwFrame::StoreControllers(const TwStoreContext& context) {
-    const SettingsAccess access(*this, SettingsAccess::Reading);
+    SettingsAccess access(*this, SettingsAccess::Reading);
+    if (!context.saving) access.ReportParameters();
     midiControllers.StoreControllers(context);
 }
 

@@ -41,6 +41,7 @@ TwPresetTarget ManageAll(TwFrame& frame, std::span<TwLFO> modulators) {
                 const Loading loading(frame);
                 // The old targets would keep what they have just been set to.
                 for (TwLFO& modulator : modulators) modulator.DisableAndRestoreTargets();
+                TwModulationTarget::RemoveBackups(preset);
                 if (!TwLFO::StoreAll({false, &preset}, modulators, false))
                     throw TwException(Translate("Some settings are damaged."));
                 return true;

@@ -68,3 +68,8 @@ void TwModulationTarget::Store(const TwStoreContext& context, TwParameterTable& 
         for (float& value : banks) value = value >= 0.0f ? std::min(value, 1.0f) : 0.0f;
     }
 }
+
+void TwModulationTarget::RemoveBackups(TwXMLItem& stored) {
+    stored.RemoveAttribute("ValueBackup");
+    for (TwXMLItem* item : stored.GetSubItems()) RemoveBackups(*item);
+}

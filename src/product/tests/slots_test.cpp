@@ -163,6 +163,23 @@ TEST_F(Slots, Morph) {
     EXPECT_NEAR(plugin.GetParameter(0), 0.6, 1e-9);
 }
 
+// And not where a modulator had them at the moment of the change.
+TEST_F(Slots, MorphBetweenTheirOwnValues) {
+    TestProduct plugin;
+    plugin.SelectSettings(1);
+    plugin.Set("Volume", 0.4);
+    TwLFO& modulator = plugin.modulators[0];
+    modulator.targets[0].enabled = true;
+    modulator.targets[0].parameterName = "Volume";
+    modulator.SetEnabled(true);
+    for (int i = 0; i < 100; ++i) plugin.Process(64);
+    EXPECT_GT(std::fabs(plugin.GetParameter(0) - 0.4), 0.01);
+    plugin.SelectSettings(4);
+    TwSettingsMorph morph(plugin);
+    morph.Apply(1.0, 0.0);
+    EXPECT_NEAR(plugin.GetParameter(0), 0.4, 1e-9);
+}
+
 // Hosts load projects at any moment, and MIDI brings presets and other slots.
 TEST_F(Slots, WhatIsLoadedEndsTheMorph) {
     TestProduct plugin, project;

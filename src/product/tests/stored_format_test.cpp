@@ -165,8 +165,12 @@ TEST_F(StoredFormat, ModulatorPresets) {
     TestProduct other;
     EXPECT_TRUE(other.modulatorPresets.all.LoadPresetAt(0));
     const SettingValues all = Collect([&](const auto& visit) { VisitModulators(visit, other); });
+    SettingValues moved = expected;
+    for (auto& [name, value] : moved.values)
+        if (name.find(" backup ") != name.npos)
+            value = "-1"; // here, parameters have other values of their own
     for (const char* part : {"modulator ", "rest of modulator "})
-        EXPECT_EQ(expected.Only(part).FindDifferences(all), "");
+        EXPECT_EQ(moved.Only(part).FindDifferences(all), "");
 }
 
 // The kinds that belong to single editors.

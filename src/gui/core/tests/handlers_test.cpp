@@ -131,4 +131,33 @@ TEST_F(Handlers, KeysOnlyReachWhatIsShownAndEnabled) {
         }
 }
 
+// A preset that arrives meanwhile may hide what the user is just pressing.
+TEST_F(Handlers, TheMouseIsFreeAfterWhatItHeldWasHidden) {
+    struct Clicks : TwEventTarget {
+        void On(const TwOnClickParams&) { ++count; }
+        int count = 0;
+    } clicks;
+    rest->OnClick.Connect<&Clicks::On>(&clicks);
+    const auto send = [this](Event::Type type, const TwControl& target) {
+        const TwVector2DT<int> corner = target.GetWindowOrigin();
+        display.Send({type, corner.x + 5, corner.y + 5});
+        gui.Pump();
+    };
+    for (TwControl* const hidden : {static_cast<TwControl*>(control), static_cast<TwControl*>(outer)}) {
+        send(Event::LeftDown, *control);
+        EXPECT_TRUE(control->HasMouseCapture());
+        {
+            const Gui::Door door(gui);
+            hidden->SetVisible(false);
+        }
+        send(Event::LeftUp, *control);
+        clicks.count = 0;
+        send(Event::LeftDown, *rest);
+        send(Event::LeftUp, *rest);
+        EXPECT_EQ(clicks.count, 1);
+        const Gui::Door door(gui);
+        hidden->SetVisible(true);
+    }
+}
+
 } // namespace

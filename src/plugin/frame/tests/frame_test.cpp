@@ -213,6 +213,7 @@ TEST_F(FrameTest, TellsTheHostOnceAndWithoutItsLocks) {
 
     frame.modulatorPresets.one[0].StoreNewPreset("One");
     frame.modulatorPresets.all.StoreNewPreset("One");
+    frame.controllerPresets.StoreNewPreset("One");
     const TwPresets modulators = frame.modulatorPresets.one[0].LoadPresets();
     TwXMLItem modulator("Modulator"), multiParameter("MultiParameter");
     CopyDriver(frame, frame.modulators[0], modulator);
@@ -225,6 +226,7 @@ TEST_F(FrameTest, TellsTheHostOnceAndWithoutItsLocks) {
         {"active preset", [&] { frame.LoadActivePreset(); }},
         {"modulator", [&] { frame.modulatorPresets.one[0].LoadPresetAt(0); }},
         {"modulators", [&] { frame.modulatorPresets.all.LoadPresetAt(0); }},
+        {"controllers", [&] { frame.controllerPresets.LoadPresetAt(0); }},
         {"random modulators", [&] { frame.modulatorPresets.RandomizeAll(modulators); }},
         {"pasted modulator", [&] { PasteDriver(frame, frame.modulators[0], modulator); }},
         {"pasted multiparameter", [&] { PasteDriver(frame, frame.multiParameters[0], multiParameter); }}};
@@ -491,6 +493,46 @@ TEST_F(FrameTest, DriversTravelThroughTheClipboard) {
     CopyDriver(frame, frame.multiParameters[0], other);
     EXPECT_TRUE(PasteDriver(frame, frame.multiParameters[3], other));
     EXPECT_EQ(frame.multiParameters[3].name, "Wah");
+}
+
+// They may come from another sound, in which the parameters stood elsewhere.
+TEST_F(FrameTest, ModulatorsFromElsewhereGiveBackWhatParametersWereHere) {
+    Frame frame;
+    const int gain = frame.FindParameterIndex("Gain");
+    const auto play = [&] {
+        for (int i = 0; i < 40; ++i) frame.Process(0.1f);
+    };
+    TwLFO &modulator = frame.modulators[0], &other = frame.modulators[1];
+    modulator.targets[0].enabled = true;
+    modulator.targets[0].parameter = gain;
+    modulator.targets[0].parameterName = "Gain";
+    modulator.SetEnabled(true);
+    play();
+    TwXMLItem copy("Modulator");
+    CopyDriver(frame, modulator, copy);
+    frame.modulatorPresets.all.StoreNewPreset("Moves");
+    modulator.SetEnabled(false);
+
+    const struct {
+        const char* name;
+        TwLFO& loaded;
+        std::function<bool()> load;
+    } cases[] = {{"pasted", modulator, [&] { return PasteDriver(frame, modulator, copy); }},
+                 {"pasted elsewhere", other, [&] { return PasteDriver(frame, other, copy); }},
+                 {"preset", modulator, [&] { return frame.modulatorPresets.all.LoadPresetAt(0); }}};
+    for (const auto& [name, loaded, load] : cases) {
+        SCOPED_TRACE(name);
+        frame.SetParameter(gain, 0.75);
+        EXPECT_TRUE(load());
+        play();
+        EXPECT_NE(frame.GetParameter(gain), 0.75);
+        loaded.SetEnabled(false);
+        EXPECT_NEAR(frame.GetParameter(gain), 0.75, 1e-9);
+    }
+
+    copy.GetOrAddSubItem("Signal")->GetOrAddSubItem("CustomSample")->SetAttribute("Depth", "1");
+    EXPECT_THROW(PasteDriver(frame, modulator, copy), TwException);
+    EXPECT_NEAR(frame.GetParameter(gain), 0.75, 1e-9);
 }
 
 TEST_F(FrameTest, PreferencesOfOlderAndOddFiles) {
