@@ -2,9 +2,9 @@
 
 #include "core/formatter.h"
 #include "editor/frame/parameter_control.h"
+#include "editor/parameters/form.h"
 #include "editor/parameters/slider_room.h"
 #include "editor/signal/equalizer_editor.h"
-#include "editor/signal/setting_rows.h"
 #include "gui/controls/scroller.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/caption_button.h"
@@ -250,23 +250,20 @@ TwPanel* TwPluginParameters::AddGroup(Record& record, int index) {
 }
 
 void TwPluginParameters::AddSwitch(TwPanel& group, Item& item, const TwString& name, TwContent content) {
-    auto button = std::make_unique<TwCaptionButton>(name, std::move(content));
-    button->switchable = true;
-    button->state = TwLinkedValue<bool>(&item.link);
-    button->helpText = item.record.help;
-    button->enabled = item.record.layout.enabled;
-    button->OnClick.Connect<&Item::OnSwitched>(&item);
+    TwCaptionButton& button = ::AddSwitch(group, name, std::move(content), &item.link);
+    button.helpText = item.record.help;
+    button.enabled = item.record.layout.enabled;
+    button.OnClick.Connect<&Item::OnSwitched>(&item);
     item.control = &group;
-    item.button = button.get();
-    group.AddCaptionButton(std::move(button));
+    item.button = &button;
 }
 
 void TwPluginParameters::AddAdvancedButton() {
-    auto* const button = new TwButton(this, "AdvancedButton", TextContent(Translate("Advanced settings")));
+    TwButton* const button =
+        AddButton(this, "AdvancedButton", MakeLabel("Advanced settings"),
+                  "<name>Advanced settings button</name> displays parameters that are rarely needed.",
+                  [this] { MakeAdvancedWindow()->ShowWindow(); });
     button->SetFont(TwStdFont::Large1);
-    button->SetHelpText(
-        Translate("<name>Advanced settings button</name> displays parameters that are rarely needed."));
-    button->onClick = [this] { MakeAdvancedWindow()->ShowWindow(); };
     (new TwLayoutTop(this))->AppendControl(button);
 }
 

@@ -1,9 +1,9 @@
 #include "editor/modulation/active_presets_view.h"
 
 #include "editor/modulation/multiparameter_controls.h"
+#include "editor/parameters/form.h"
 #include "gui/controls/button.h"
 #include "gui/controls/color_box.h"
-#include "gui/core/caption_button.h"
 #include "gui/core/corner_layout.h"
 #include "gui/core/styled_drawer.h"
 #include "gui/graphs/peak_meter.h"
@@ -81,12 +81,9 @@ ActivePresetsView::ActivePresetsView(TwWindow& window, TwFrame& frame,
     views_->AppendControl(this);
     views_->AppendControl(fullEditor_);
 
-    auto edit = std::make_unique<TwCaptionButton>("EditButton",
-                                                  TextAndIconContent(Translate("Edit"), TwStdIcon::Process));
-    edit->switchable = true;
-    edit->state = TwLinkedValue<bool>(&frame.editActivePresets);
-    edit->OnClick.Connect<&ActivePresetsView::OnEdit>(this);
-    window.AddCaptionButton(std::move(edit));
+    AddSwitch(window, "EditButton", TextAndIconContent(Translate("Edit"), TwStdIcon::Process),
+              &frame.editActivePresets)
+        .OnClick.Connect<&ActivePresetsView::OnEdit>(this);
 
     AddPresets();
     new TwLayoutOccupyBorder(this, 10, 10, 10, 10);

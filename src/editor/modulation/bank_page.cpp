@@ -2,8 +2,8 @@
 
 #include "core/thread.h"
 #include "editor/modulation/target_panel.h"
+#include "editor/parameters/form.h"
 #include "editor/parameters/slider_room.h"
-#include "editor/signal/setting_rows.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
 #include "gui/controls/color_box.h"
@@ -39,21 +39,20 @@ BankPage::BankPage(TargetPanel& targets, TwFrame& frame, TwMultiParameter& param
     : TwContainer(&targets, "Bank"), targets_(targets), frame_(frame), parameter_(parameter),
       randomizeBank_(std::move(randomizeBank)) {
     targets.AddPage(this);
-    interpolate_ = new TwCheckBox(this, "Interpolate", MakeLabel("Interpolate values"),
-                                  &targets.fields[TwDriverEdit::Interpolate]);
-    interpolate_->SetHelpText(Translate(
+    interpolate_ = AddBox(
+        this, "Interpolate", "Interpolate values",
         "<name>Interpolate values</name> controls whether the parameter moves smoothly from bank to bank or "
         "jumps to the value of the nearest one. For example, with two banks and the multiparameter at 30%, "
         "an interpolated parameter stands at 30% of the way from the first value to the second one; without "
-        "interpolation it has the first value."));
+        "interpolation it has the first value.",
+        &targets.fields[TwDriverEdit::Interpolate]);
     (new TwLayoutTop(this))->AppendControl(interpolate_);
 
-    auto* const panel = new TwPanel(this, "Banks");
-    panel->SetCaption(Translate("Bank control"), TwCaptionType::Small);
-    panel->SetHelpText(Translate(
+    TwPanel* const panel = AddPanel(
+        this, "Banks", "Bank control", TwCaptionType::Small,
         "<name>Bank control panel</name> contains tools to access the banks between which the multiparameter "
         "is interpolating. Usually you set the plug-in to what you want to hear at the first bank, save that "
-        "bank, go on with the next one, and then just move the multiparameter."));
+        "bank, go on with the next one, and then just move the multiparameter.");
     panel->layoutRatio.y = 100;
     SetClientControl(panel);
     AddTools(*panel);
@@ -79,11 +78,9 @@ void BankPage::AddTools(TwPanel& panel) {
     AddControlWithLabel(&panel, MakeLabel("Number of banks"), count_);
 
     auto* const row = new TwLayoutTop(&panel);
-    const auto add = [&](const char* name, TwContent content, const char* help, std::function<void()> click) {
-        auto* const button = new TwButton(&panel, TwString::Literal(name), std::move(content));
-        button->SetHelpText(Translate(TwString::Literal(help)));
-        button->onClick = std::move(click);
-        row->AppendControl(button);
+    const auto add = [&](const TwString& name, TwContent content, const TwString& help,
+                         std::function<void()> click) {
+        row->AppendControl(AddButton(&panel, name, std::move(content), help, std::move(click)));
     };
     const auto sort = [this](bool descending) {
         parameter_.SortBanks(targets_.GetSelected(), descending);
@@ -154,11 +151,10 @@ void BankPage::AddColumn(int bank, const std::vector<int>& widths) {
     layout->AppendControl(number);
     numbers_.push_back(number);
 
-    const auto add = [&](const char* buttonName, TwContent content, const char* help) {
-        auto* const button = new TwButton(column, TwString::Literal(buttonName), std::move(content));
+    const auto add = [&](const TwString& buttonName, TwContent content, const TwString& help) {
+        TwButton* const button = AddButton(column, buttonName, std::move(content), help, {});
         button->layoutRatio.y = 0;
         button->inDocumentation = bank == 0;
-        button->SetHelpText(Translate(TwString::Literal(help)));
         layout->AppendControl(button);
         return button;
     };

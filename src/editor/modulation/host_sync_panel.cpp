@@ -1,7 +1,7 @@
 #include "editor/modulation/host_sync_panel.h"
 
+#include "editor/parameters/form.h"
 #include "editor/parameters/slider_room.h"
-#include "editor/signal/setting_rows.h"
 #include "gui/core/grid_layout.h"
 
 HostSyncPanel::HostSyncPanel(TwControl* parent, TwAudioPluginHostSync& sync)
@@ -9,13 +9,9 @@ HostSyncPanel::HostSyncPanel(TwControl* parent, TwAudioPluginHostSync& sync)
                                                    TwParameterLink(sync.phase)} {
     SetCaption(sync.group.name, TwCaptionType::Small);
     SetHelpText(sync.group.help);
-    auto button = std::make_unique<TwCaptionButton>("enabled", IconContent(TwStdIcon::Enable));
-    button->switchable = true;
-    button->state = TwLinkedValue<bool>(&sync.enabled);
-    button->helpText =
-        Translate("<name><img icon=enable> button</name> makes the oscillator follow the tempo of the host.");
-    button->OnClick.Connect<&HostSyncPanel::OnSwitch>(this);
-    AddCaptionButton(std::move(button));
+    AddSwitch(*this, "enabled", IconContent(TwStdIcon::Enable), &sync.enabled,
+              "<name><img icon=enable> button</name> makes the oscillator follow the tempo of the host.")
+        .OnClick.Connect<&HostSyncPanel::OnSwitch>(this);
 
     new TwLayoutGrid(this, 2);
     const auto add = [&](int i, TwControlValue* control, TwPluginParameter& parameter) {

@@ -1,7 +1,7 @@
 #include "editor/modulation/midi_reset_editor.h"
 
+#include "editor/parameters/form.h"
 #include "editor/parameters/slider_room.h"
-#include "editor/signal/setting_rows.h"
 #include "gui/controls/check_box.h"
 #include "gui/core/grid_layout.h"
 #include "gui/core/side_layout.h"
@@ -17,12 +17,9 @@ TwMIDIResetProcessorEditor::TwMIDIResetProcessorEditor(TwControl* parent, Settin
                           "received, so that it keeps in step with your playing. It is then no longer in "
                           "step with the host."));
     minimalClientSize.x = 200;
-    auto button = std::make_unique<TwCaptionButton>("enabled", IconContent(TwStdIcon::Enable));
-    button->switchable = true;
-    button->state = LinkGuarded(*this, settings.enabled, lock_);
-    button->helpText = Translate("<name><img icon=enable> button</name> enables or disables the MIDI reset.");
-    button->OnClick.Connect<&TwMIDIResetProcessorEditor::OnSwitch>(this);
-    AddCaptionButton(std::move(button));
+    AddSwitch(*this, "enabled", IconContent(TwStdIcon::Enable), LinkGuarded(*this, settings.enabled, lock_),
+              "<name><img icon=enable> button</name> enables or disables the MIDI reset.")
+        .OnClick.Connect<&TwMIDIResetProcessorEditor::OnSwitch>(this);
     AddBoxes();
     AddValues(kind);
     AlignSliders(values_);
@@ -40,7 +37,7 @@ std::unique_ptr<TwWindow> TwMIDIResetProcessorEditor::MakeWindow(TwWindow& owner
 
 void TwMIDIResetProcessorEditor::AddBoxes() {
     const struct {
-        const char *name, *text, *help;
+        TwString name, text, help;
         bool& on;
     } boxes[] = {
         {"NoteOn", "Note-on", "<name>Note-on</name> resets the oscillator when a note is pressed.",
@@ -57,12 +54,11 @@ void TwMIDIResetProcessorEditor::AddBoxes() {
          settings_.onlyLast}};
     auto* const row = new TwLayoutTop(this);
     for (const auto& each : boxes) {
-        TwContent label = MakeLabel(each.text);
-        label->hasBorders = true; // narrow ones: this row decides how wide the window has to be
-        label->borderX = 2;
-        auto* const box = new TwCheckBox(this, TwString::Literal(each.name), std::move(label),
-                                         LinkGuardedAs<int32_t>(*this, each.on, lock_));
-        box->SetHelpText(Translate(TwString::Literal(each.help)));
+        TwCheckBox* const box =
+            AddBox(this, each.name, each.text, each.help, LinkGuardedAs<int32_t>(*this, each.on, lock_));
+        TwContentData& label = box->EditContent();
+        label.hasBorders = true; // narrow ones: this row decides how wide the window has to be
+        label.borderX = 2;
         box->layoutRatio.x = 0;
         row->AppendControl(box);
     }
@@ -70,12 +66,10 @@ void TwMIDIResetProcessorEditor::AddBoxes() {
 
 void TwMIDIResetProcessorEditor::AddValues(TwValueControlKind kind) {
     new TwLayoutGrid(this, kind == TwValueControlKind::Tracker ? 2 : 4);
-    const auto add = [&](const char* name, const char* caption, const char* help,
+    const auto add = [&](const TwString& name, const TwString& caption, const TwString& help,
                          std::unique_ptr<TwValue> value) {
-        TwControlValue* const control =
-            CreateValueControl(this, kind, MakeLabel(caption), TwString::Literal(name), std::move(value));
+        TwControlValue* const control = AddValue(this, kind, name, caption, help, std::move(value));
         if (kind == TwValueControlKind::Tracker) MakeRoomForValue(*control);
-        control->SetHelpText(Translate(TwString::Literal(help)));
         values_.push_back(control);
     };
     const auto velocity = [&](double& value, double initial) {

@@ -50,16 +50,16 @@ private:
     /// Numbers of a parameter are reported to the host.
     Field& Add(std::function<TwPluginParameter&()> parameter);
     template<class T> Field& AddPlain(std::function<TwRelaxed<T>&()> variable);
-    TwPanel* AddPanel(TwControl* parent, const char* name, const char* caption, const char* help,
-                      TwRelaxed<bool>* enabled);
+    TwPanel* AddPanel(TwControl* parent, const TwString& name, const TwString& caption,
+                      const TwString& help = {}, TwRelaxed<bool>* enabled = nullptr);
     void AddLearn(TwPanel* panel, Field& learning);
-    void AddList(TwPanel* panel, const char* name, int count, Section& section);
+    void AddList(TwPanel* panel, const TwString& name, int count, Section& section);
     /// `wider` is a label of another section, with which this one lines up.
-    TwControlValue* AddSwitcher(TwPanel* panel, const char* label, const char* help,
-                                std::unique_ptr<TwValue> value, const char* wider = nullptr);
+    TwControlValue* AddSwitcher(TwPanel* panel, const TwString& label, const TwString& help,
+                                std::unique_ptr<TwValue> value, const TwString& wider = {});
     TwPanel* AddSource(TwPanel* panel, std::function<TwMIDISource&()> source, bool fromNotes);
-    TwControl* AddTracker(TwPanel* panel, Section& section, const char* name, const char* label,
-                          const char* help, std::function<TwPluginParameter&()> parameter);
+    TwControl* AddTracker(TwPanel* panel, Section& section, const TwString& name, const TwString& label,
+                          const TwString& help, std::function<TwPluginParameter&()> parameter);
     void AddControllers(TwControl* parent);
     void AddNotes(TwControl* parent);
     void AddPresetTrigger(TwControl* parent);

@@ -4,6 +4,7 @@
 #include "editor/modulation/host_sync_panel.h"
 #include "editor/modulation/midi_reset_editor.h"
 #include "editor/parameters/edited_parameters.h"
+#include "editor/parameters/form.h"
 #include "editor/parameters/slider_room.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
@@ -91,9 +92,9 @@ void ModulatorPages::ShowSwitches() {
 
 // What all pages are made of.
 
-TwContainer* ModulatorPages::AddPage(const char* name, const char* help) {
-    auto* const page = new TwContainer(scroller_->GetContainer(), TwString::Literal(name));
-    page->SetHelpText(Translate(TwString::Literal(help)));
+TwContainer* ModulatorPages::AddPage(const TwString& name, const TwString& help) {
+    auto* const page = new TwContainer(scroller_->GetContainer(), name);
+    page->SetHelpText(Translate(help));
     pages_->AppendControl(page);
     TwContent label = MakeLabel(name);
     label->hasBorders = true; // none: tabs have margins, and more of them would widen the window
@@ -101,11 +102,10 @@ TwContainer* ModulatorPages::AddPage(const char* name, const char* help) {
     return page;
 }
 
-TwPanel* ModulatorPages::AddPanel(TwControl* page, const char* name, const char* caption, const char* help) {
+TwPanel* ModulatorPages::AddPanel(TwControl* page, const TwString& name, const TwString& caption,
+                                  const TwString& help) {
     AddGap(page);
-    auto* const panel = new TwPanel(page, TwString::Literal(name));
-    panel->SetCaption(Translate(TwString::Literal(caption)), TwCaptionType::Small);
-    panel->SetHelpText(Translate(TwString::Literal(help)));
+    TwPanel* const panel = ::AddPanel(page, name, caption, TwCaptionType::Small, help);
     panel->layoutRatio.y = 0;
     (new TwLayoutTop(page))->AppendControl(panel);
     return panel;
@@ -116,13 +116,9 @@ void ModulatorPages::AddGap(TwControl* page) {
     if (page != generator_->GetParent()) new TwLayoutOccupyBorder(page, 0, 8, 0, 0);
 }
 
-void ModulatorPages::AddSwitch(TwPanel* panel, const TwLinkedValue<bool>& on, const char* help) {
-    auto button = std::make_unique<TwCaptionButton>("enabled", IconContent(TwStdIcon::Enable));
-    button->switchable = true;
-    button->state = on;
-    button->helpText = Translate(TwString::Literal(help));
-    button->OnClick.Connect<&ModulatorPages::OnSwitch>(this);
-    panel->AddCaptionButton(std::move(button));
+void ModulatorPages::AddSwitch(TwPanel* panel, const TwLinkedValue<bool>& on, const TwString& help) {
+    ::AddSwitch(*panel, "enabled", IconContent(TwStdIcon::Enable), on, help)
+        .OnClick.Connect<&ModulatorPages::OnSwitch>(this);
     switched_.push_back({panel, [on] { return on.Get(); }});
 }
 
@@ -135,12 +131,10 @@ TwParameterLink& ModulatorPages::Link(TwPluginParameter& parameter) {
     return *links_.emplace_back(std::make_unique<TwParameterLink>(parameter));
 }
 
-TwControlValue* ModulatorPages::AddValue(TwControl* parent, const char* name, const char* caption,
-                                         const char* help, std::unique_ptr<TwValue> value) {
-    TwControlValue* const control =
-        CreateValueControl(parent, kind_, MakeLabel(caption), TwString::Literal(name), std::move(value));
+TwControlValue* ModulatorPages::AddValue(TwControl* parent, const TwString& name, const TwString& caption,
+                                         const TwString& help, std::unique_ptr<TwValue> value) {
+    TwControlValue* const control = ::AddValue(parent, kind_, name, caption, help, std::move(value));
     if (kind_ == TwValueControlKind::Tracker) MakeRoomForValue(*control);
-    control->SetHelpText(Translate(TwString::Literal(help)));
     values_.push_back(control);
     return control;
 }
@@ -161,28 +155,22 @@ TwControlValue* ModulatorPages::AddValue(TwControl* parent, const Row& row, std:
         if (auto* const number = dynamic_cast<TwValueNumber<double>*>(value.get()))
             number->SetIncrements(range / 1000, range / 100);
     }
-    TwControlValue* const control = AddValue(parent, row.name, row.caption, row.help, std::move(value));
+    TwControlValue* const control =
+        AddValue(parent, TwString::Literal(row.name), TwString::Literal(row.caption),
+                 TwString::Literal(row.help), std::move(value));
     ConnectToHost(*control, parameter);
     return control;
 }
 
 /// `other` is what the page makes without it.
-void ModulatorPages::AddModulation(TwControl* page, Parameter::Index parameter, const char* other) {
+void ModulatorPages::AddModulation(TwControl* page, Parameter::Index parameter, const TwString& other) {
     AddValue(page, {parameter, "LFOAmount", "LFO modulation", ""})
         ->SetHelpText(Format(
             Translate(
                 "<name>LFO modulation</name> defines how much of the LFO is mixed into {0}. With 0% there is "
                 "nothing of it; 100% does the same as the <reference>Normal</reference> mode, on whose page "
                 "the LFO is set."),
-            Translate(TwString::Literal(other))));
-}
-
-template<class Variable> TwCheckBox* ModulatorPages::AddBox(TwControl* parent, const char* name,
-                                                            const char* text, const char* help,
-                                                            Variable& on) {
-    auto* const box = new TwCheckBox(parent, TwString::Literal(name), MakeLabel(text), &on);
-    box->SetHelpText(Translate(TwString::Literal(help)));
-    return box;
+            Translate(other)));
 }
 
 void ModulatorPages::AddSideChainBox(TwControl* page) {
@@ -192,7 +180,7 @@ void ModulatorPages::AddSideChainBox(TwControl* page) {
         page, "SideChain", "Use side-chain",
         "<name>Use side-chain</name> makes all detection in the follower, envelope and pitch modes use "
         "the side-chain instead of the regular input.",
-        Link(parameter));
+        &Link(parameter));
     ConnectToHost(*box, parameter);
     (new TwLayoutTop(page))->AppendControl(box);
 }
@@ -238,7 +226,7 @@ void ModulatorPages::AddNormalPage() {
     frequency->minimalClientSize.x = 250;
     TwCheckBox* const highSpeed =
         AddBox(speed, "High-speed", "High-speed",
-               "<name>High-speed</name> makes the modulator 10 times as fast.", modulator_.highSpeed);
+               "<name>High-speed</name> makes the modulator 10 times as fast.", &modulator_.highSpeed);
     highSpeed->layoutRatio.x = 0;
     grid->AppendControl(highSpeed);
 
@@ -327,7 +315,7 @@ void ModulatorPages::AddFollowerPage() {
         more, "Maximize", "Maximize",
         "<name>Maximize</name> turns the level into a switch: below the threshold beside it, it counts "
         "as 0%, above it as 100%.",
-        modulator_.followerMaximize);
+        &modulator_.followerMaximize);
     maximize->layoutRatio.x = 0;
     rows.AppendControl(maximize);
     TwPluginParameter& parameter = modulator_.parameters[Parameter::FollowerThreshold];

@@ -9,7 +9,6 @@
 
 class EditedParameters;
 class HostSyncPanel;
-class TwCheckBox;
 class TwMIDIResetProcessorEditor;
 class TwScroller;
 class TwSelector;
@@ -36,7 +35,7 @@ private:
     struct Projection {
         Parameter::Index phase, interval;
         TwRelaxed<bool> TwLFO::*enabled;
-        const char* help;
+        TwString help;
     };
     /// Hosts know shorter times than the editor.
     struct RMSLength {
@@ -45,24 +44,22 @@ private:
         TwPluginParameter& parameter;
     };
 
-    TwContainer* AddPage(const char* name, const char* help);
-    TwPanel* AddPanel(TwControl* page, const char* name, const char* caption, const char* help);
+    TwContainer* AddPage(const TwString& name, const TwString& help);
+    TwPanel* AddPanel(TwControl* page, const TwString& name, const TwString& caption, const TwString& help);
     void AddGap(TwControl* page);
     /// With a button that switches what lies in the panel.
-    void AddSwitch(TwPanel* panel, const TwLinkedValue<bool>& on, const char* help);
+    void AddSwitch(TwPanel* panel, const TwLinkedValue<bool>& on, const TwString& help);
     void AddGrid(TwControl* parent, int controls);
     /// Without a value of its own, a control has that of the parameter.
     TwControlValue* AddValue(TwControl* parent, const Row& row, std::unique_ptr<TwValue> value = {});
     template<class Value> std::unique_ptr<Value> NewScale(TwPluginParameter& parameter);
-    TwControlValue* AddValue(TwControl* parent, const char* name, const char* caption, const char* help,
-                             std::unique_ptr<TwValue> value);
+    TwControlValue* AddValue(TwControl* parent, const TwString& name, const TwString& caption,
+                             const TwString& help, std::unique_ptr<TwValue> value);
     template<size_t Count> void AddValues(TwControl* parent, const Row (&rows)[Count]) {
         for (const Row& row : rows) AddValue(parent, row);
     }
-    void AddModulation(TwControl* page, Parameter::Index parameter, const char* other);
+    void AddModulation(TwControl* page, Parameter::Index parameter, const TwString& other);
     TwParameterLink& Link(TwPluginParameter& parameter);
-    template<class Variable>
-    TwCheckBox* AddBox(TwControl* parent, const char* name, const char* text, const char* help, Variable& on);
     void AddSideChainBox(TwControl* page);
     void AddProjection(TwControl* page, const Projection& projection);
 

@@ -3,6 +3,7 @@
 #include "core/formatter.h"
 #include "editor/modulation/modulator_pages.h"
 #include "editor/modulation/target_panel.h"
+#include "editor/parameters/form.h"
 #include "gui/controls/scroller.h"
 #include "gui/core/side_layout.h"
 #include "gui/dialogs/message_dialog.h"
@@ -32,15 +33,11 @@ ModulatorWindow::ModulatorWindow(TwWindow& owner, TwFrame& frame, int index)
     scroller->GetContainer()->SetClientControl(targets_);
     targets_->SetHelpText(
         Translate("<name>Parameters panel</name> defines which parameters the modulator moves, and how."));
-    auto restore =
-        std::make_unique<TwCaptionButton>("RestoreWhenDisabled", TextContent("Restore when disabled"));
-    restore->switchable = true;
-    restore->state = TwLinkedValue<bool>(&modulator_.restoreWhenDisabled);
-    restore->helpText = Translate(
+    AddSwitch(
+        *targets_, "RestoreWhenDisabled", MakeLabel("Restore when disabled"), &modulator_.restoreWhenDisabled,
         "<name>Restore when disabled button</name> makes the modulator restore the original values of its "
         "parameters when automation or modulation switches it off. When you switch it off yourself, it "
         "always does.");
-    targets_->AddCaptionButton(std::move(restore));
 
     auto* const row = new TwLayoutHorizontal(this);
     row->AppendControl(pages_);
@@ -52,37 +49,25 @@ ModulatorWindow::ModulatorWindow(TwWindow& owner, TwFrame& frame, int index)
 ModulatorWindow::~ModulatorWindow() { DeleteChildren(); }
 
 void ModulatorWindow::AddCaptionButtons() {
-    const auto add = [&](const char* name, TwContent content) -> TwCaptionButton& {
-        auto button = std::make_unique<TwCaptionButton>(TwString::Literal(name), std::move(content));
-        TwCaptionButton& added = *button;
-        AddCaptionButton(std::move(button));
-        return added;
-    };
-    TwCaptionButton& random = add("random", MakeLabel("Random"));
+    TwCaptionButton& random = AddCaptionButton("random", MakeLabel("Random"));
     random.separated = true;
     random.helpText = Translate(
         "<name>Random button</name> makes random settings. Like presets, and unlike copy and paste, it "
         "leaves the list of parameters as it is, so choose first what is to be moved.<p><control>Shift + "
         "click</control> brings back what was there before the last click.");
     random.OnClick.Connect<&ModulatorWindow::OnRandom>(this);
-    add("ModulatorCopy", IconContent(TwStdIcon::ClipboardCopy))
+    AddCaptionButton("ModulatorCopy", IconContent(TwStdIcon::ClipboardCopy))
         .OnClick.Connect<&ModulatorWindow::OnCopy>(this);
-    TwCaptionButton& paste = add("ModulatorPaste", IconContent(TwStdIcon::ClipboardPaste));
+    TwCaptionButton& paste = AddCaptionButton("ModulatorPaste", IconContent(TwStdIcon::ClipboardPaste));
     paste.separated = true;
     paste.OnClick.Connect<&ModulatorWindow::OnPaste>(this);
     presetBar_.emplace(*this, frame_.modulatorPresets.one[index_]);
 
-    const auto addSwitch = [&](const char* name, const char* text, TwRelaxed<bool>& on, const char* help) {
-        TwCaptionButton& button = add(name, MakeLabel(text));
-        button.switchable = true;
-        button.state = TwLinkedValue<bool>(&on);
-        button.helpText = Translate(TwString::Literal(help));
-    };
-    addSwitch(
-        "AutomationR", " R ", modulator_.automationRead,
+    AddSwitch(
+        *this, "AutomationR", MakeLabel(" R "), &modulator_.automationRead,
         "<name>R button</name> lets the modulator play back the automation of your host. Record what it does "
         "with the W button first.");
-    addSwitch("AutomationW", " W ", modulator_.automationWrite,
+    AddSwitch(*this, "AutomationW", MakeLabel(" W "), &modulator_.automationWrite,
               "<name>W button</name> sends what the modulator does to your host, which can record it as "
               "automation.");
 }

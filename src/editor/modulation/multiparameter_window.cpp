@@ -3,10 +3,9 @@
 #include "core/formatter.h"
 #include "editor/modulation/bank_page.h"
 #include "editor/modulation/target_panel.h"
-#include "editor/signal/setting_rows.h"
+#include "editor/parameters/form.h"
 #include "gui/controls/button.h"
 #include "gui/controls/scroller.h"
-#include "gui/core/caption_button.h"
 #include "gui/core/grid_layout.h"
 #include "gui/core/side_layout.h"
 #include "gui/dialogs/message_dialog.h"
@@ -58,22 +57,18 @@ MultiParameterWindow::MultiParameterWindow(TwWindow& owner, TwFrame& frame, int 
 MultiParameterWindow::~MultiParameterWindow() { DeleteChildren(); }
 
 void MultiParameterWindow::AddClipboardButtons() {
-    const auto add = [&](const char* name, TwStdIcon icon) -> TwCaptionButton& {
-        auto button = std::make_unique<TwCaptionButton>(TwString::Literal(name), IconContent(icon));
-        TwCaptionButton& added = *button;
-        AddCaptionButton(std::move(button));
-        return added;
-    };
-    add("Copy", TwStdIcon::ClipboardCopy).OnClick.Connect<&MultiParameterWindow::OnCopy>(this);
-    add("Paste", TwStdIcon::ClipboardPaste).OnClick.Connect<&MultiParameterWindow::OnPaste>(this);
+    AddCaptionButton("Copy", IconContent(TwStdIcon::ClipboardCopy))
+        .OnClick.Connect<&MultiParameterWindow::OnCopy>(this);
+    AddCaptionButton("Paste", IconContent(TwStdIcon::ClipboardPaste))
+        .OnClick.Connect<&MultiParameterWindow::OnPaste>(this);
 }
 
 void MultiParameterWindow::AddGlobal() {
     auto* const global = new TwContainer(this, "global");
     (new TwLayoutTop(this))->AppendControl(global);
     auto* const grid = new TwLayoutGrid(global, 4);
-    const auto add = [&](const char* label, TwControl* control, const char* help) {
-        control->SetHelpText(Translate(TwString::Literal(help)));
+    const auto add = [&](const TwString& label, TwControl* control, const TwString& help) {
+        control->SetHelpText(Translate(help));
         AddControlWithLabel(global, MakeLabel(label), control);
     };
     name_ = new TwEdit(global, "Name", Read(parameter_.name));
@@ -121,18 +116,16 @@ void MultiParameterWindow::AddGlobal() {
     ConnectToHost(*tracker, parameter_.switchTime);
     globals_ = {mode, valueMode, tracker};
 
-    const auto addButton = [&](const char* name, const char* text, void (MultiParameterWindow::*action)()) {
-        auto* const button = new TwButton(global, TwString::Literal(name), MakeLabel(text));
-        button->onClick = [this, action] { (this->*action)(); };
+    const auto append = [&](TwButton* button) {
         grid->AppendControl(button);
         grid->SetColumnSpan(button, 2);
-        return button;
     };
-    addButton("SetDefault", "Set current value as default", &MultiParameterWindow::SetDefault)
-        ->SetHelpText(
-            Translate("<name>Set current value as default</name> makes the current value the default one of "
-                      "the multiparameter."));
-    addButton("Info", "Edit information about the multiparameter", &MultiParameterWindow::EditInfo);
+    append(AddButton(global, "SetDefault", MakeLabel("Set current value as default"),
+                     "<name>Set current value as default</name> makes the current value the default one of "
+                     "the multiparameter.",
+                     [this] { SetDefault(); }));
+    append(AddButton(global, "Info", MakeLabel("Edit information about the multiparameter"), {},
+                     [this] { EditInfo(); }));
 }
 
 TwString MultiParameterWindow::Read(const TwString& text) {

@@ -20,16 +20,16 @@ TwContent MakeText(const TwString& text, bool bold = false) {
 }
 
 /// A button no wider than others of its height.
-TwButton* AddIconButton(TwControl* parent, const char* name, TwStdIcon icon) {
+TwButton* AddIconButton(TwControl* parent, const TwString& name, TwStdIcon icon) {
     TwContent content = IconContent(icon);
     content->hasBorders = true; // none
-    return new TwButton(parent, TwString::Literal(name), std::move(content));
+    return new TwButton(parent, name, std::move(content));
 }
 
 /// Adds a button in the button, at its right end.
-TwButton* AddPencil(TwButton* button, const char* help) {
+TwButton* AddPencil(TwButton* button, const TwString& help) {
     TwButton* const pencil = AddIconButton(button, "Menu", TwStdIcon::Pencil);
-    pencil->SetHelpText(Translate(TwString::Literal(help)));
+    pencil->SetHelpText(Translate(help));
     (new TwLayoutRight(button))->AppendControl(pencil);
     return pencil;
 }

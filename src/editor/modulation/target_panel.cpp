@@ -1,12 +1,12 @@
 #include "editor/modulation/target_panel.h"
 
+#include "core/formatter.h"
 #include "editor/modulation/parameter_selector.h"
+#include "editor/parameters/form.h"
 #include "editor/parameters/slider_room.h"
-#include "editor/signal/setting_rows.h"
 #include "editor/signal/step_sequencer_editor.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
-#include "gui/core/caption_button.h"
 #include "gui/core/corner_layout.h"
 #include "gui/core/grid_layout.h"
 #include "gui/dialogs/message_dialog.h"
@@ -56,18 +56,18 @@ TargetPanel::TargetPanel(TwControl* parent, const TwString& name, TwModulationDr
     AddList(owner);
 
     new TwLayoutGrid(this, 2);
-    parameter_ = new TwButton(this, "Parameter", TextContent({}));
-    parameter_->SetHelpText(
-        owner == Owner::Modulator
-            ? Translate("<name>Parameter</name> defines which parameter is modulated. You can choose any "
-                        "parameter that can be automated.")
-            : Translate("<name>Parameter</name> defines which parameter is controlled. You can choose any "
-                        "parameter that can be automated."));
-    parameter_->onClick = [this] { Choose(); };
+    parameter_ = AddButton(
+        this, "Parameter", TextContent({}),
+        Format(
+            Translate("<name>Parameter</name> defines which parameter is {0}. You can choose any parameter "
+                      "that can be automated."),
+            owner == Owner::Modulator ? TwString("modulated") : "controlled"),
+        [this] { Choose(); });
     TwStatic* const label = AddControlWithLabel(this, MakeLabel("Parameter"), parameter_);
     // As wide as the longest label of the page below it.
-    const char* const longest = kind == TwValueControlKind::Tracker ? "Maximal value" : "Range mode";
-    label->minimalClientSize.x = MeasureWidth(*label, *MakeLabel(longest));
+    const TwContent longest =
+        MakeLabel(kind == TwValueControlKind::Tracker ? TwString("Maximal value") : "Range mode");
+    label->minimalClientSize.x = MeasureWidth(*label, *longest);
 
     pages_ = new TwLayoutSwitch(this);
     mapping_ = new TwContainer(this, "Normal");
@@ -105,29 +105,22 @@ void TargetPanel::AddList(Owner owner) {
     layout->AppendControl(list_);
 
     auto* const buttons = new TwLayoutTop(list_);
-    const auto add = [&](const char* name, TwStdIcon icon, const char* help, void (TargetPanel::*action)()) {
-        auto* const button = new TwButton(list_, TwString::Literal(name), IconContent(icon));
-        button->SetHelpText(Translate(TwString::Literal(help)));
-        button->onClick = [this, action] { (this->*action)(); };
-        buttons->AppendControl(button);
-    };
-    add("add", TwStdIcon::Add,
-        owner == Owner::Modulator
-            ? "<name><img icon=add> button</name> adds a parameter to the list of controlled parameters. "
-              "You can also right-click the modulator's button in the main window and choose "
-              "<reference>Learn</reference>."
-            : "<name><img icon=add> button</name> adds a parameter to the list of controlled parameters. "
-              "You can also right-click the multiparameter's name in the main window and choose "
-              "<reference>Learn</reference>.",
-        &TargetPanel::Add);
-    add("delete", TwStdIcon::Delete,
+    buttons->AppendControl(AddButton(
+        list_, "add", IconContent(TwStdIcon::Add),
+        Format(Translate("<name><img icon=add> button</name> adds a parameter to the list of controlled "
+                         "parameters. You can also right-click the {0} in the main window and choose "
+                         "<reference>Learn</reference>."),
+               owner == Owner::Modulator ? TwString("modulator's button") : "multiparameter's name"),
+        [this] { Add(); }));
+    buttons->AppendControl(AddButton(
+        list_, "delete", IconContent(TwStdIcon::Delete),
         "<name><img icon=delete> button</name> deletes the selected parameter from the list of controlled "
         "parameters.",
-        &TargetPanel::Delete);
+        [this] { Delete(); }));
 }
 
-TwControlValue* TargetPanel::AddValue(Edit::Field field, TwValueControlKind kind, const char* name,
-                                      const char* label, const char* help) {
+TwControlValue* TargetPanel::AddValue(Edit::Field field, TwValueControlKind kind, const TwString& name,
+                                      const TwString& label, const TwString& help) {
     std::unique_ptr<TwValueNumber<double>> value;
     if (field == Edit::Range) {
         value = std::make_unique<TwValuePercents>(&fields[field]);
@@ -143,9 +136,7 @@ TwControlValue* TargetPanel::AddValue(Edit::Field field, TwValueControlKind kind
     }
     value->defaultValue = TwTargetRange()[field];
     value->SetIncrements(0.001, 0.01);
-    TwControlValue* const control =
-        CreateValueControl(mapping_, kind, MakeLabel(label), TwString::Literal(name), std::move(value));
-    control->SetHelpText(Translate(TwString::Literal(help)));
+    TwControlValue* const control = ::AddValue(mapping_, kind, name, label, help, std::move(value));
     control->onHold = [this, field, target = 0](bool held) mutable {
         if (held) target = selected_; // a project may come with fewer before he lets go
         if (target < TwModulationDriver::HostTargets) driver_.hostRanges[target][field].adapter->Hold(held);
@@ -181,19 +172,16 @@ void TargetPanel::AddMapping(TwValueControlKind kind) {
         "<name>Depth</name> defines how large the range is. The higher the depth, the more you hear of it.");
 
     auto* const boxes = new TwLayoutTop(mapping_);
-    const auto addBox = [&](const char* name, const char* text, Edit::Field field, const char* help) {
-        auto* const box = new TwCheckBox(mapping_, TwString::Literal(name), MakeLabel(text), &fields[field]);
-        box->SetHelpText(Translate(TwString::Literal(help)));
-        boxes->AppendControl(box);
-        return box;
-    };
-    invert_ = addBox("Invert", "Invert", Edit::Invert,
+    invert_ = AddBox(mapping_, "Invert", "Invert",
                      "<name>Invert</name> turns the movement round, so that the minimum becomes the "
-                     "maximum.");
+                     "maximum.",
+                     &fields[Edit::Invert]);
     useFirstRange_ =
-        addBox("UseFirstRange", "Use first parameter's range", Edit::UseFirstRange,
+        AddBox(mapping_, "UseFirstRange", "Use first parameter's range",
                "<name>Use first parameter's range</name> gives the parameter the same range as the first one "
-               "in the list, so that you can change the range of several parameters at once.");
+               "in the list, so that you can change the range of several parameters at once.",
+               &fields[Edit::UseFirstRange]);
+    for (TwCheckBox* const box : {invert_, useFirstRange_}) boxes->AppendControl(box);
 
     shape_ = new TwEnvelopeEditorControl(mapping_, "Shape", &copy_.targets[0].shape);
     shape_->SetCaption(Translate("Shape"), TwCaptionType::Small);
@@ -202,10 +190,7 @@ void TargetPanel::AddMapping(TwValueControlKind kind) {
         "incoming values, the Y axis what becomes of them. It needs some processing time and works only "
         "after you have switched it on with the button in its caption."));
     shape_->OnNotify.Connect<&TargetPanel::OnShapeChanged>(this);
-    auto enable = std::make_unique<TwCaptionButton>("ShapeEnabled", IconContent(TwStdIcon::Enable));
-    enable->switchable = true;
-    enable->state = TwLinkedValue<bool>(&fields[Edit::ShapeEnabled]);
-    shape_->AddCaptionButton(std::move(enable));
+    AddSwitch(*shape_, "ShapeEnabled", IconContent(TwStdIcon::Enable), &fields[Edit::ShapeEnabled]);
     (new TwLayoutVertical(mapping_))->AppendControl(shape_);
     steps_ = std::make_unique<EnvelopeSteps>(shape_->graph);
 }

@@ -60,8 +60,8 @@ private:
     void Set(TwDriverEdit::Field field, double value);
     void AddList(Owner owner);
     void AddMapping(TwValueControlKind kind);
-    TwControlValue* AddValue(TwDriverEdit::Field field, TwValueControlKind kind, const char* name,
-                             const char* label, const char* help);
+    TwControlValue* AddValue(TwDriverEdit::Field field, TwValueControlKind kind, const TwString& name,
+                             const TwString& label, const TwString& help);
     void ShowSelected();
     void Choose();
     void Add();

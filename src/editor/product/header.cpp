@@ -3,6 +3,7 @@
 #include "core/exception.h"
 #include "core/formatter.h"
 #include "core/thread.h"
+#include "editor/parameters/form.h"
 #include "editor/product/morph_window.h"
 #include "editor/product/service_task.h"
 #include "gui/controls/button.h"
@@ -42,24 +43,17 @@ ProductHeader::ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plug
     presetBar_.onOpened = [this] { tasks_.Start(ExchangePresets()); };
     // All of it to the left, in its order.
     for (int i = 0; i < TwPresetBar::ButtonCount; ++i) window_.MoveLastCaptionButtonTo(0);
-    channelMode_ = &AddCaptionButton("ChannelMode", {});
+    channelMode_ = &window_.AddCaptionButton("ChannelMode", TextContent({}));
     channelMode_->OnClick.Connect<&ProductHeader::OnChannelMode>(this);
-    TwCaptionButton& settings = AddCaptionButton("settings", Translate("Settings"));
+    TwCaptionButton& settings = window_.AddCaptionButton("settings", MakeLabel("Settings"));
     settings.separated = true;
     settings.OnClick.Connect<&ProductHeader::OnSettings>(this);
-    TwCaptionButton& random = AddCaptionButton("random", Translate("Random"));
+    TwCaptionButton& random = window_.AddCaptionButton("random", MakeLabel("Random"));
     random.separated = true;
     random.OnClick.Connect<&ProductHeader::OnRandom>(this);
     window_.MoveLastCaptionButtonTo(0);
     CreateColumn();
     Update();
-}
-
-TwCaptionButton& ProductHeader::AddCaptionButton(const char* name, const TwString& text) {
-    auto button = std::make_unique<TwCaptionButton>(TwString::Literal(name), TextContent(text));
-    TwCaptionButton& added = *button;
-    window_.AddCaptionButton(std::move(button));
-    return added;
 }
 
 void ProductHeader::CreateColumn() {
@@ -79,8 +73,8 @@ void ProductHeader::CreateColumn() {
     upsampling_ = upsampling;
 
     auto* const rows = new TwLayoutVertical(column);
-    const auto add = [&](const char* name, TwContent content, std::function<void()> click) {
-        auto* const button = new TwButton(column, TwString::Literal(name), std::move(content));
+    const auto add = [&](const TwString& name, TwContent content, std::function<void()> click) {
+        auto* const button = new TwButton(column, name, std::move(content));
         button->layoutRatio.y = 0;
         button->minimalClientSize.y = ControlHeight;
         button->onClick = std::move(click);

@@ -47,7 +47,6 @@ private:
         TwTarnwellAudioEffectPlugin& plugin;
     };
 
-    TwCaptionButton& AddCaptionButton(const char* name, const TwString& text);
     void CreateColumn();
     void Update();
     void OnRandom(const TwOnItemParams<TwCaptionButton*>&);

@@ -2,6 +2,7 @@
 
 #include "core/exception.h"
 #include "core/words.h"
+#include "editor/parameters/form.h"
 #include "editor/product/service_task.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/corner_layout.h"
@@ -16,8 +17,8 @@
 namespace {
 
 /// What a form is for, at its top.
-void AddInfo(TwWindow& form, const char* text) {
-    TwContent content = TwContentData::FromText(Translate(TwString::Literal(text)), TwTextMiddle);
+void AddInfo(TwWindow& form, const TwString& text) {
+    TwContent content = TwContentData::FromText(Translate(text), TwTextMiddle);
     content->image = TwContentData::Image::StdBitmap;
     content->imageNumber = int(TwStdBitmap::Notice);
     auto* const info = new TwStatic(&form, "info", content, true);
@@ -25,9 +26,9 @@ void AddInfo(TwWindow& form, const char* text) {
     (new TwLayoutTop(&form))->AppendControl(info);
 }
 
-TwEdit* AddEdit(TwControl& form, const char* name, const char* label) {
-    auto* const edit = new TwEdit(&form, TwString::Literal(name), {});
-    AddControlWithLabel(&form, TextContent(Translate(TwString::Literal(label))), edit);
+TwEdit* AddEdit(TwControl& form, const TwString& name, const TwString& label) {
+    auto* const edit = new TwEdit(&form, name, {});
+    AddControlWithLabel(&form, MakeLabel(label), edit);
     return edit;
 }
 

@@ -1,6 +1,7 @@
 #include "editor/product/settings_window.h"
 
 #include "core/formatter.h"
+#include "editor/parameters/form.h"
 #include "gui/controls/button.h"
 #include "gui/controls/scroller.h"
 #include "gui/core/grid_layout.h"
@@ -27,9 +28,8 @@ SettingsWindow::SettingsWindow(TwWindow& owner, TwTarnwellAudioEffectPlugin& plu
     SetClientControl(scroller);
     TwControl* const contents = scroller->GetContainer();
     auto* const column = new TwLayoutGrid(contents, 1);
-    const auto addPanel = [&](const char* name, const char* caption) {
-        auto* const panel = new TwPanel(contents, TwString::Literal(name));
-        panel->SetCaption(Translate(TwString::Literal(caption)), TwCaptionType::Normal);
+    const auto addPanel = [&](const TwString& name, const TwString& caption) {
+        TwPanel* const panel = AddPanel(contents, name, caption, TwCaptionType::Normal);
         column->AppendControl(panel);
         return panel;
     };
@@ -51,7 +51,9 @@ void SettingsWindow::AddGeneral(TwControl* panel) {
             return !plugin_.presets.exchangeAddress.IsEmpty();
         },
         [this](bool on) { SetOnlinePresetExchange(plugin_.presets, on); });
-    AddButton(panel, "onlinepresetexchangenow", "Exchange now!", [this] { tasks_.Start(ExchangePresets()); });
+    (new TwLayoutTop(panel))
+        ->AppendControl(AddButton(panel, "onlinepresetexchangenow", MakeLabel("Exchange now!"), {},
+                                  [this] { tasks_.Start(ExchangePresets()); }));
     AddBox(panel, "showconfirmations",
            Translate(
                "<p><b>Show confirmations for destructive actions</b><p>Asks before settings are reset, for "
@@ -115,10 +117,11 @@ void SettingsWindow::AddChannelModes(TwControl* panel) {
         box->SetEnabled(mode != TwChannelMode::Surround || hasSurround);
     }
     if (!hasSurround) return;
-    AddButton(panel, "SurroundSettings", "Surround settings", [this] {
-        surround_ = std::make_unique<SurroundWindow>(*this, plugin_);
-        surround_->Show();
-    });
+    (new TwLayoutTop(panel))
+        ->AppendControl(AddButton(panel, "SurroundSettings", MakeLabel("Surround settings"), {}, [this] {
+            surround_ = std::make_unique<SurroundWindow>(*this, plugin_);
+            surround_->Show();
+        }));
 }
 
 void SettingsWindow::AddProtection(TwControl* panel) {
@@ -160,23 +163,15 @@ void SettingsWindow::ReadChoices() {
             choice.box->SetStateLink(state);
 }
 
-TwCheckBox* SettingsWindow::AddBox(TwControl* panel, const char* name, const TwString& markup,
+TwCheckBox* SettingsWindow::AddBox(TwControl* panel, const TwString& name, const TwString& markup,
                                    const std::function<bool()>& isOn, const Change& change) {
     TwContent content = MarkupContent(markup);
     content->placement = TwAlignLeft;
-    auto* const box = new TwCheckBox(panel, TwString::Literal(name), content, isOn());
+    auto* const box = new TwCheckBox(panel, name, content, isOn());
     box->OnNotify.Connect<&SettingsWindow::OnClicked>(this);
     choices_.push_back({box, isOn, change});
     (new TwLayoutTop(panel))->AppendControl(box);
     return box;
-}
-
-void SettingsWindow::AddButton(TwControl* panel, const char* name, const char* text,
-                               const std::function<void()>& click) {
-    auto* const button =
-        new TwButton(panel, TwString::Literal(name), TextContent(Translate(TwString::Literal(text))));
-    button->onClick = click;
-    (new TwLayoutTop(panel))->AppendControl(button);
 }
 
 void SettingsWindow::OnClicked(const TwOnNotifyParams& params) {
@@ -190,9 +185,7 @@ void SettingsWindow::OnClicked(const TwOnNotifyParams& params) {
     }
 }
 
-void SettingsWindow::Inform(const char* text) {
-    tasks_.Start(ShowInformation(*this, Translate(TwString::Literal(text))));
-}
+void SettingsWindow::Inform(const TwString& text) { tasks_.Start(ShowInformation(*this, Translate(text))); }
 
 TwTask<> SettingsWindow::ExchangePresets() {
     int added = 0;

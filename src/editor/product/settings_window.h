@@ -19,13 +19,12 @@ private:
     void AddProtection(TwControl* panel);
 
     using Change = std::function<void(bool on)>;
-    TwCheckBox* AddBox(TwControl* panel, const char* name, const TwString& markup,
+    TwCheckBox* AddBox(TwControl* panel, const TwString& name, const TwString& markup,
                        const std::function<bool()>& isOn, const Change& change);
-    void AddButton(TwControl* panel, const char* name, const char* text, const std::function<void()>& click);
     void OnClicked(const TwOnNotifyParams& params);
     void ReadChoices();
     void OnTimer() override;
-    void Inform(const char* text);
+    void Inform(const TwString& text);
     TwTask<> ExchangePresets();
 
     TwTarnwellAudioEffectPlugin& plugin_;

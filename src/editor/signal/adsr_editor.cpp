@@ -1,6 +1,5 @@
 #include "editor/signal/adsr_editor.h"
 
-#include "gui/core/caption_button.h"
 #include "gui/core/corner_layout.h"
 #include "gui/core/grid_layout.h"
 #include "gui/core/side_layout.h"
@@ -54,13 +53,12 @@ TwADSREditor::TwADSREditor(TwControl* parent, const TwString& name, TwADSR& enve
     : TwPanel(parent, name), envelope_(envelope) {
     if (kind == TwValueControlKind::Knob) kind = TwValueControlKind::ValueButton;
     TwControl& owner = arrangement.captionOwner ? *arrangement.captionOwner : *this;
-    auto customShape = std::make_unique<TwCaptionButton>("CustomShape", IconContent(TwStdIcon::Pencil));
-    customShape->switchable = true;
-    customShape->state = LinkGuarded(owner, envelope.customShape, envelope.lock);
-    customShape->helpText = Translate("<name><img icon=pencil> button</name> lets you draw your own attack "
-                                      "and release stages. The two are then joined into one envelope.");
-    customShape->OnClick.Connect<&TwADSREditor::OnModeChanged>(this);
-    owner.AddCaptionButton(std::move(customShape));
+    AddSwitch(
+        owner, "CustomShape", IconContent(TwStdIcon::Pencil),
+        LinkGuarded(owner, envelope.customShape, envelope.lock),
+        "<name><img icon=pencil> button</name> lets you draw your own attack and release stages. The two "
+        "are then joined into one envelope.")
+        .OnClick.Connect<&TwADSREditor::OnModeChanged>(this);
 
     pages_ = new TwLayoutSwitch(this);
     AddPage(stages_, "EditorNormal");
@@ -72,8 +70,8 @@ TwADSREditor::TwADSREditor(TwControl* parent, const TwString& name, TwADSR& enve
     Actualise();
 }
 
-void TwADSREditor::AddPage(Page& page, const char* name) {
-    page.container = new TwContainer(this, TwString::Literal(name));
+void TwADSREditor::AddPage(Page& page, const TwString& name) {
+    page.container = new TwContainer(this, name);
     pages_->AppendControl(page.container);
     page.editor = new TwGraphEditor(page.container, "envelope");
     page.editor->minimalClientSize.x = GraphWidth;

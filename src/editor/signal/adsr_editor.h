@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dsp/generator/adsr.h"
-#include "editor/signal/setting_rows.h"
+#include "editor/parameters/form.h"
 #include "editor/signal/step_sequencer_editor.h"
 #include "gui/core/panels.h"
 #include "gui/graphs/envelope_graph.h"
@@ -37,7 +37,7 @@ private:
         TwGraphEditor* editor;
     };
 
-    void AddPage(Page& page, const char* name);
+    void AddPage(Page& page, const TwString& name);
     void AddStages(TwValueControlKind kind, const ADSRArrangement& arrangement);
     void AddDrawnCurves(TwValueControlKind kind, const ADSRArrangement& arrangement);
     void AddValue(TwControl* parent, TwValueControlKind kind, const ValueRow& row,

@@ -1,7 +1,7 @@
 #include "editor/signal/advanced_shape_window.h"
 
+#include "editor/parameters/form.h"
 #include "editor/signal/sample_loading.h"
-#include "editor/signal/setting_rows.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/grid_layout.h"
 #include "gui/core/panels.h"
@@ -39,9 +39,8 @@ TwSignalGeneratorEditorAdvanced::TwSignalGeneratorEditorAdvanced(TwWindow& owner
     customSample_ = AddPanel("CustomSample", "Custom sample",
                              "<name>Custom sample panel</name> lets you load a sample and mix it with the "
                              "other sources.");
-    auto load = std::make_unique<TwCaptionButton>("Load", MakeLabel("Load sample"));
-    load->OnClick.Connect<&TwSignalGeneratorEditorAdvanced::OnLoadSample>(this);
-    customSample_->AddCaptionButton(std::move(load));
+    customSample_->AddCaptionButton("Load", MakeLabel("Load sample"))
+        .OnClick.Connect<&TwSignalGeneratorEditorAdvanced::OnLoadSample>(this);
     AddSettingRows<Settings>(customSample_, TwValueControlKind::Tracker, SampleRows, generator,
                              generator.lock, add);
     TwPanel* const shape =
@@ -62,10 +61,9 @@ TwSignalGeneratorEditorAdvanced::TwSignalGeneratorEditorAdvanced(TwWindow& owner
 
 TwSignalGeneratorEditorAdvanced::~TwSignalGeneratorEditorAdvanced() = default;
 
-TwPanel* TwSignalGeneratorEditorAdvanced::AddPanel(const char* name, const char* caption, const char* help) {
-    auto* const panel = new TwPanel(panels_, TwString::Literal(name));
-    panel->SetCaption(Translate(TwString::Literal(caption)), TwCaptionType::Normal);
-    panel->SetHelpText(Translate(TwString::Literal(help)));
+TwPanel* TwSignalGeneratorEditorAdvanced::AddPanel(const TwString& name, const TwString& caption,
+                                                   const TwString& help) {
+    TwPanel* const panel = ::AddPanel(panels_, name, caption, TwCaptionType::Normal, help);
     (new TwLayoutTop(panels_))->AppendControl(panel);
     return panel;
 }
@@ -95,20 +93,17 @@ void TwSignalGeneratorEditorAdvanced::AddHarmonics() {
     }
 }
 
-void TwSignalGeneratorEditorAdvanced::AddTransform(Transform& transform, const char* name,
-                                                   const char* caption, const char* help) {
+void TwSignalGeneratorEditorAdvanced::AddTransform(Transform& transform, const TwString& name,
+                                                   const TwString& caption, const TwString& help) {
     const TwEnvelope curve = generator_.Read(generator_.*transform.curve);
-    auto* const editor = transform.editor =
-        new TwEnvelopeEditorControl(this, TwString::Literal(name), &curve);
-    editor->SetCaption(Translate(TwString::Literal(caption)), TwCaptionType::Small);
-    editor->SetHelpText(Translate(TwString::Literal(help)));
+    auto* const editor = transform.editor = new TwEnvelopeEditorControl(this, name, &curve);
+    editor->SetCaption(Translate(caption), TwCaptionType::Small);
+    editor->SetHelpText(Translate(help));
     editor->OnNotify.Connect<&TwSignalGeneratorEditorAdvanced::OnCurveChanged>(this);
     transform.steps = std::make_unique<EnvelopeSteps>(editor->graph);
-    auto button = std::make_unique<TwCaptionButton>("Enabled", IconContent(TwStdIcon::Enable));
-    button->switchable = true;
-    button->state = LinkGuarded(*editor, generator_.*transform.isEnabled, generator_.lock);
-    button->OnClick.Connect<&TwSignalGeneratorEditorAdvanced::OnTransformSwitched>(this);
-    editor->AddCaptionButton(std::move(button));
+    AddSwitch(*editor, "Enabled", IconContent(TwStdIcon::Enable),
+              LinkGuarded(*editor, generator_.*transform.isEnabled, generator_.lock))
+        .OnClick.Connect<&TwSignalGeneratorEditorAdvanced::OnTransformSwitched>(this);
 }
 
 void TwSignalGeneratorEditorAdvanced::Actualise() {

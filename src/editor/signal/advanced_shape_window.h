@@ -32,9 +32,10 @@ private:
         std::unique_ptr<EnvelopeSteps> steps = nullptr;
     };
 
-    TwPanel* AddPanel(const char* name, const char* caption, const char* help);
+    TwPanel* AddPanel(const TwString& name, const TwString& caption, const TwString& help);
     void AddHarmonics();
-    void AddTransform(Transform& transform, const char* name, const char* caption, const char* help);
+    void AddTransform(Transform& transform, const TwString& name, const TwString& caption,
+                      const TwString& help);
     void AddValue(TwControlValue* value);
     void OnValueChanged(const TwOnNotifyParams& params);
     void OnTransformSwitched(const TwOnItemParams<TwCaptionButton*>&);

@@ -36,7 +36,6 @@ private:
     void AddDetector(TwControl* parent);
     void AddEnvelopeDetector(TwControl* parent);
     void AddEqualizer();
-    TwPanel* AddPanel(TwControl* parent, const char* name, const char* caption);
     void OnChanged(const TwOnNotifyParams&);
     void OnShapeChanged(const TwOnNotifyParams&);
     void OnEqualizerSwitched(const TwOnItemParams<TwCaptionButton*>&) { OnChanged({}); }

@@ -64,11 +64,10 @@ TwEqualizerBandWindow::TwEqualizerBandWindow(TwEqualizerEditor& editor, TwEquali
 /// All others are narrow enough to stand beside each other.
 bool TwEqualizerBandWindow::HasSliders() const { return editor_.bandValues == TwValueControlKind::Tracker; }
 
-void TwEqualizerBandWindow::AddDocumentButton(const char* name, TwStdIcon icon, const char* help) {
-    auto button = std::make_unique<TwCaptionButton>(TwString::Literal(name), IconContent(icon));
-    button->helpText = Translate(TwString::Literal(help));
-    button->OnClick.Connect<&TwEqualizerBandWindow::OnDocument>(this);
-    AddCaptionButton(std::move(button));
+void TwEqualizerBandWindow::AddDocumentButton(const TwString& name, TwStdIcon icon, const TwString& help) {
+    TwCaptionButton& button = AddCaptionButton(name, IconContent(icon));
+    button.helpText = Translate(help);
+    button.OnClick.Connect<&TwEqualizerBandWindow::OnDocument>(this);
 }
 
 void TwEqualizerBandWindow::AddTypes() {
@@ -94,20 +93,18 @@ void TwEqualizerBandWindow::AddTypes() {
     }
 }
 
-TwPanel* TwEqualizerBandWindow::AddPanel(const char* name, const char* caption, const char* help) {
-    auto* const panel = new TwPanel(this, TwString::Literal(name));
-    panel->SetCaption(TwString::Literal(caption), TwCaptionType::Normal);
-    panel->SetHelpText(Translate(TwString::Literal(help)));
+TwPanel* TwEqualizerBandWindow::AddPanel(const TwString& name, const TwString& caption,
+                                         const TwString& help) {
+    TwPanel* const panel = ::AddPanel(this, name, caption, TwCaptionType::Normal, help);
     (new TwLayoutTop(this))->AppendControl(panel);
     new TwLayoutGrid(panel, HasSliders() ? 2 : 6);
     return panel;
 }
 
-TwControlValue* TwEqualizerBandWindow::AddValue(TwPanel* panel, const char* name, const char* caption,
-                                                const char* help, std::unique_ptr<TwValue> value) {
-    TwControlValue* const control = CreateValueControl(panel, editor_.bandValues, MakeLabel(caption),
-                                                       TwString::Literal(name), std::move(value));
-    control->SetHelpText(Translate(TwString::Literal(help)));
+TwControlValue* TwEqualizerBandWindow::AddValue(TwPanel* panel, const TwString& name, const TwString& caption,
+                                                const TwString& help, std::unique_ptr<TwValue> value) {
+    TwControlValue* const control =
+        ::AddValue(panel, editor_.bandValues, name, caption, help, std::move(value));
     control->OnNotify.Connect<&TwEqualizerBandWindow::OnChanged>(this);
     values_.push_back(control);
     return control;
@@ -117,11 +114,10 @@ void TwEqualizerBandWindow::AddGeneral(int band) {
     TwPanel* const panel =
         AddPanel("settings", "General",
                  "<name>General panel</name> contains the usual filter settings, such as frequency and Q.");
-    auto invert = std::make_unique<TwCaptionButton>("InvertGain", MakeLabel("Invert gain"));
-    invert->helpText =
+    TwCaptionButton& invert = panel->AddCaptionButton("InvertGain", MakeLabel("Invert gain"));
+    invert.helpText =
         Translate("<name>Invert gain</name> inverts the gain of the band: +6 dB becomes -6 dB.");
-    invert->OnClick.Connect<&TwEqualizerBandWindow::OnInvertGain>(this);
-    panel->AddCaptionButton(std::move(invert));
+    invert.OnClick.Connect<&TwEqualizerBandWindow::OnInvertGain>(this);
 
     const auto link = [&](auto& variable) { return LinkGuarded(*panel, variable, equalizer_.lock); };
     using Value = TwEqualizerEditor::BandValue;
@@ -156,16 +152,13 @@ void TwEqualizerBandWindow::AddHarmonics() {
                                     "noises, for example, which usually have harmonics, too.");
     panel->minimalClientSize.x = 450;
     const auto link = [&](auto& variable) { return LinkGuarded(*panel, variable, equalizer_.lock); };
-    auto linear = std::make_unique<TwCaptionButton>("Linear", MakeLabel("Linear"));
-    linear->switchable = true;
-    linear->state = link(band_.harmonicsLinear);
-    linear->helpText = Translate(
+    AddSwitch(
+        *panel, "Linear", MakeLabel("Linear"), link(band_.harmonicsLinear),
         "<name>Linear button</name> spaces the harmonics as those of instruments are. For a band at 100 Hz, "
         "they are then at 200 Hz, 300 Hz, 400 Hz, 500 Hz and so on; without it, they are at 200 Hz, 400 Hz, "
         "800 Hz and so on, which suits the filters better. In linear mode there are fewer harmonics, and "
-        "their Q is adapted as well as possible.");
-    linear->OnClick.Connect<&TwEqualizerBandWindow::OnLinearChanged>(this);
-    panel->AddCaptionButton(std::move(linear));
+        "their Q is adapted as well as possible.")
+        .OnClick.Connect<&TwEqualizerBandWindow::OnLinearChanged>(this);
 
     AddValue(
         panel, "Depth", "Depth",

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dsp/equalizer/equalizer.h"
-#include "editor/signal/setting_rows.h"
+#include "editor/parameters/form.h"
 #include "gui/core/window.h"
 #include "gui/system/task.h"
 
@@ -28,10 +28,10 @@ private:
     void AddTypes();
     void AddGeneral(int band);
     void AddHarmonics();
-    TwPanel* AddPanel(const char* name, const char* caption, const char* help);
-    void AddDocumentButton(const char* name, TwStdIcon icon, const char* help);
-    TwControlValue* AddValue(TwPanel* panel, const char* name, const char* caption, const char* help,
-                             std::unique_ptr<TwValue> value);
+    TwPanel* AddPanel(const TwString& name, const TwString& caption, const TwString& help);
+    void AddDocumentButton(const TwString& name, TwStdIcon icon, const TwString& help);
+    TwControlValue* AddValue(TwPanel* panel, const TwString& name, const TwString& caption,
+                             const TwString& help, std::unique_ptr<TwValue> value);
     template<class Change> void Edit(const Change& change);
     void OnChanged(const TwOnNotifyParams&);
     void OnLinearChanged(const TwOnItemParams<TwCaptionButton*>&) { OnChanged({}); }

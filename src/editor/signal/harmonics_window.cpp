@@ -94,12 +94,11 @@ TwSignalGeneratorEditorHarmonicsGenerator::TwSignalGeneratorEditorHarmonicsGener
         "<name>Generator panel</name> contains the settings of the harmonics generator. Only the "
         "<reference>Random seed</reference> button changes the timbre completely; all others tweak it.",
         kind, GeneratorRows);
-    auto* const seed = new TwButton(source, "NewSeed", MakeLabel("Random seed"));
-    seed->SetHelpText(
-        Translate("<name>Random seed button</name> generates a new series of harmonics, and so a whole new "
-                  "timbre."));
-    seed->onClick = [this] { DrawNewSeed(); };
-    (new TwLayoutTop(source))->AppendControl(seed);
+    (new TwLayoutTop(source))
+        ->AppendControl(AddButton(source, "NewSeed", MakeLabel("Random seed"),
+                                  "<name>Random seed button</name> generates a new series of harmonics, and "
+                                  "so a whole new timbre.",
+                                  [this] { DrawNewSeed(); }));
     top->AppendControl(source);
     top->AppendControl(AddPanel("PostProcessor", "Post-processor",
                                 "<name>Post-processor panel</name> changes the harmonics further, after "
@@ -118,11 +117,9 @@ TwSignalGeneratorEditorHarmonicsGenerator::TwSignalGeneratorEditorHarmonicsGener
 }
 
 template<size_t Count> TwPanel* TwSignalGeneratorEditorHarmonicsGenerator::AddPanel(
-    const char* name, const char* caption, const char* help, TwValueControlKind kind,
+    const TwString& name, const TwString& caption, const TwString& help, TwValueControlKind kind,
     const SettingRow<TwSignalGeneratorSettings> (&rows)[Count]) {
-    auto* const panel = new TwPanel(this, TwString::Literal(name));
-    panel->SetCaption(Translate(TwString::Literal(caption)), TwCaptionType::Normal);
-    panel->SetHelpText(Translate(TwString::Literal(help)));
+    TwPanel* const panel = ::AddPanel(this, name, caption, TwCaptionType::Normal, help);
     AddSettingRows<Settings>(panel, kind, rows, generator_, generator_.lock, [this](TwControlValue* value) {
         value->OnNotify.Connect<&TwSignalGeneratorEditorHarmonicsGenerator::OnParameterChanged>(this);
         values_.push_back(value);
@@ -131,10 +128,10 @@ template<size_t Count> TwPanel* TwSignalGeneratorEditorHarmonicsGenerator::AddPa
 }
 
 void TwSignalGeneratorEditorHarmonicsGenerator::AddAnalyzer() {
-    auto* const file = new TwButton(analyzer_, "File", MakeLabel("Load file"));
-    file->SetHelpText(Translate("<name>Load file button</name> lets you choose the sample to analyze."));
-    file->onClick = [this] { ChooseFile(); };
-    (new TwLayoutTop(analyzer_))->AppendControl(file);
+    (new TwLayoutTop(analyzer_))
+        ->AppendControl(AddButton(analyzer_, "File", MakeLabel("Load file"),
+                                  "<name>Load file button</name> lets you choose the sample to analyze.",
+                                  [this] { ChooseFile(); }));
 
     log_ = new TwMultiLineEdit(analyzer_, "Log");
     log_->SetReadOnly(true);
@@ -160,11 +157,12 @@ void TwSignalGeneratorEditorHarmonicsGenerator::AddAnalyzer() {
     periodGraph_->AddGraph(period_);
 }
 
-TwGraphEditor* TwSignalGeneratorEditorHarmonicsGenerator::AddGraph(TwControl* parent, const char* name,
-                                                                   const char* caption, const char* help) {
-    auto* const graph = new TwGraphEditor(parent, TwString::Literal(name));
-    graph->SetCaption(Translate(TwString::Literal(caption)), TwCaptionType::Small);
-    graph->SetHelpText(Translate(TwString::Literal(help)));
+TwGraphEditor* TwSignalGeneratorEditorHarmonicsGenerator::AddGraph(TwControl* parent, const TwString& name,
+                                                                   const TwString& caption,
+                                                                   const TwString& help) {
+    auto* const graph = new TwGraphEditor(parent, name);
+    graph->SetCaption(Translate(caption), TwCaptionType::Small);
+    graph->SetHelpText(Translate(help));
     graph->minimalClientSize = {250, 150};
     graph->axisY = TwAxis::Percents(-100, 100, 50);
     graph->rangeY = {-1, 1};

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dsp/generator/signal_generator.h"
-#include "editor/signal/setting_rows.h"
+#include "editor/parameters/form.h"
 #include "gui/core/window.h"
 #include "gui/graphs/audio_image_graph.h"
 #include "gui/graphs/marker_graph.h"
@@ -23,11 +23,12 @@ public:
     void Actualise();
 
 private:
-    template<size_t Count> TwPanel* AddPanel(const char* name, const char* caption, const char* help,
-                                             TwValueControlKind kind,
+    template<size_t Count> TwPanel* AddPanel(const TwString& name, const TwString& caption,
+                                             const TwString& help, TwValueControlKind kind,
                                              const SettingRow<TwSignalGeneratorSettings> (&rows)[Count]);
     void AddAnalyzer();
-    TwGraphEditor* AddGraph(TwControl* parent, const char* name, const char* caption, const char* help);
+    TwGraphEditor* AddGraph(TwControl* parent, const TwString& name, const TwString& caption,
+                            const TwString& help);
     void DrawNewSeed();
     void ChooseFile();
     void LoadMissingSample();

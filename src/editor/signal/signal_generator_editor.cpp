@@ -113,8 +113,8 @@ TwSignalGeneratorEditor::~TwSignalGeneratorEditor() = default;
 
 void TwSignalGeneratorEditor::AddModeButtons() {
     auto* const column = new TwLayoutLeft(this);
-    const auto add = [&](TwButton* button, const char* help, auto click) {
-        button->SetHelpText(Translate(TwString::Literal(help)));
+    const auto add = [&](TwButton* button, const TwString& help, auto click) {
+        button->SetHelpText(Translate(help));
         button->onClick = click;
         column->AppendControl(button);
         return button;
@@ -172,9 +172,8 @@ void TwSignalGeneratorEditor::AddNormalPage(TwValueControlKind kind, bool isWide
     add(addDepth(1), [this] { EditSteps(); });
     if (!isWide) add(addDepth(2), nullptr);
 
-    auto* const advanced = new TwButton(trackers, "Advanced", MakeLabel("Advanced"));
-    advanced->onClick = [this] { OpenAdvanced(); };
-    right->AppendControl(advanced);
+    right->AppendControl(
+        AddButton(trackers, "Advanced", MakeLabel("Advanced"), {}, [this] { OpenAdvanced(); }));
 
     auto* const viewer = new TwSignalGeneratorViewer(page, "Viewer", generator_);
     viewer->OnNotify.Connect<&TwSignalGeneratorEditor::OnChangeOf<Change::Phase>>(this);
@@ -195,20 +194,18 @@ void TwSignalGeneratorEditor::AddHarmonicsPage() {
     values_.push_back(counter);
 
     auto* const left = new TwLayoutLeft(page);
-    auto* const generate = new TwButton(page, "Generator", IconContent(TwStdIcon::Process));
-    generate->minimalClientSize.x = 32;
-    generate->SetHelpText(Translate(
+    TwButton* const generate = AddButton(
+        page, "Generator", IconContent(TwStdIcon::Process),
         "<name><img icon=process> button</name> opens the harmonics generator, which creates any number of "
-        "timbres and can also take the harmonics from a sample."));
-    generate->onClick = [this] { OpenHarmonicsGenerator(); };
+        "timbres and can also take the harmonics from a sample.",
+        [this] { OpenHarmonicsGenerator(); });
+    generate->minimalClientSize.x = 32;
     left->AppendControl(generate);
-    auto* const random = new TwButton(page, "Random", MakeLabel("Randomize"));
-    random->SetHelpText(
-        Translate("<name>Randomize button</name> gives the harmonics generator random settings, for a new "
-                  "timbre at once. Hold <control>Ctrl</control> to change the present settings only "
-                  "slightly."));
-    random->onClick = [this] { RandomizeHarmonics(); };
-    left->AppendControl(random);
+    left->AppendControl(AddButton(
+        page, "Random", MakeLabel("Randomize"),
+        "<name>Randomize button</name> gives the harmonics generator random settings, for a new timbre at "
+        "once. Hold <control>Ctrl</control> to change the present settings only slightly.",
+        [this] { RandomizeHarmonics(); }));
 
     auto* const graphs = new TwLayoutVertical(page);
     harmonicGraphs_[0] =
@@ -222,11 +219,11 @@ void TwSignalGeneratorEditor::AddHarmonicsPage() {
 }
 
 TwGraphEditor* TwSignalGeneratorEditor::AddHarmonicGraph(
-    TwBarGraph& bars, const char* name, const char* help,
+    TwBarGraph& bars, const TwString& name, const TwString& help,
     float (Harmonics::*shown)[TwSignalGenerator::MaxHarmonics],
     float (TwSignalGeneratorSettings::*values)[TwSignalGenerator::MaxHarmonics]) {
-    auto* const editor = new TwGraphEditor(modePages_[Settings::Harmonics], TwString::Literal(name));
-    editor->SetHelpText(Translate(TwString::Literal(help)));
+    auto* const editor = new TwGraphEditor(modePages_[Settings::Harmonics], name);
+    editor->SetHelpText(Translate(help));
     editor->canZoomX = editor->canZoomY = editor->hasLabelsX = false;
     editor->SetControlType(TwControlType::NoBackground);
     bars.Link(harmonics_.*shown, harmonics_.count);

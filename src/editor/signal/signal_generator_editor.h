@@ -2,7 +2,7 @@
 // detectors with their equalizer. Modulators are made of these.
 #pragma once
 
-#include "editor/signal/setting_rows.h"
+#include "editor/parameters/form.h"
 #include "editor/signal/signal_generator_viewer.h"
 #include "gui/graphs/bar_graph.h"
 #include "gui/presets/preset_bar.h"
@@ -76,7 +76,7 @@ private:
     void AddNormalPage(TwValueControlKind kind, bool isWide);
     void AddHarmonicsPage();
     TwGraphEditor*
-    AddHarmonicGraph(TwBarGraph& bars, const char* name, const char* help,
+    AddHarmonicGraph(TwBarGraph& bars, const TwString& name, const TwString& help,
                      float (Harmonics::*shown)[TwSignalGenerator::MaxHarmonics],
                      float (TwSignalGeneratorSettings::*values)[TwSignalGenerator::MaxHarmonics]);
 

@@ -2,10 +2,9 @@
 
 #include "core/random.h"
 #include "dsp/generator/shape_library.h"
-#include "editor/signal/setting_rows.h"
+#include "editor/parameters/form.h"
 #include "editor/signal/shape_drawing.h"
 #include "gui/controls/standard_buttons.h"
-#include "gui/core/caption_button.h"
 #include "gui/core/grid_layout.h"
 #include "gui/core/panels.h"
 #include "gui/core/side_layout.h"
@@ -61,11 +60,8 @@ TwStepSequencerEditor::TwStepSequencerEditor(TwWindow& owner, const TwString& na
     AddControlWithLabel(this, MakeLabel("Number of steps"), count_);
     count_->OnNotify.Connect<&TwStepSequencerEditor::OnChanged>(this);
     if (hasShapes_) {
-        auto base = std::make_unique<TwCaptionButton>("StepBaseLowest", MakeLabel("Base on 0%"));
-        base->switchable = true;
-        base->state = &steps_.stepBaseLowest;
-        base->OnClick.Connect<&TwStepSequencerEditor::OnBaseChanged>(this);
-        AddCaptionButton(std::move(base));
+        AddSwitch(*this, "StepBaseLowest", MakeLabel("Base on 0%"), &steps_.stepBaseLowest)
+            .OnClick.Connect<&TwStepSequencerEditor::OnBaseChanged>(this);
     }
 
     editor_ = new TwGraphEditor(this, "graph");
@@ -108,7 +104,7 @@ void TwStepSequencerEditor::AddShapeButtons() {
     std::vector<TwButton*> buttons;
     for (int i = 0; i < StepShapeCount; ++i) {
         auto* const button =
-            new TwButton(types, TwString::Literal("Type") + TwString::FromInt64(i),
+            new TwButton(types, "Type" + TwString::FromInt64(i),
                          picture.MakeContent({TwShapeLibrary::GetStep(i), TwShapeLibrary::StepLength}));
         i == 0 ? top->AppendControl(button) : grid->AppendControl(button);
         buttons.push_back(button);
@@ -116,19 +112,17 @@ void TwStepSequencerEditor::AddShapeButtons() {
     TwButton::MakeGroup(buttons, &chosenShape_);
     for (TwButton* button : buttons) button->unswitchable = true;
 
-    const auto randomize = [&](TwLayout& layout, const char* name, const char* text, auto change) {
-        auto* const button = new TwButton(this, TwString::Literal(name), MakeLabel(text));
-        button->onClick = [this, change] {
+    auto* const row = new TwLayoutTop(this);
+    const auto randomize = [&](const TwString& name, const TwString& text, auto change) {
+        row->AppendControl(AddButton(this, name, MakeLabel(text), {}, [this, change] {
             for (int i = 0; i < steps_.stepCount; ++i) change(i, SharedRandom().Next() >> 16);
             Changed();
-        };
-        layout.AppendControl(button);
+        }));
     };
-    auto* const row = new TwLayoutTop(this);
-    randomize(*row, "RandomValues", "Random values", [this](int step, uint32_t random) {
+    randomize("RandomValues", "Random values", [this](int step, uint32_t random) {
         steps_.stepValues[step] = float(graph_.values.At(((random & 0x7FFF) + 1) / 32768.0));
     });
-    randomize(*row, "RandomShapes", "Random shapes", [this](int step, uint32_t random) {
+    randomize("RandomShapes", "Random shapes", [this](int step, uint32_t random) {
         steps_.stepTypes[step] = uint8_t(random % StepShapeCount);
     });
 }

@@ -1,10 +1,10 @@
 #include "editor/vocoder/band_curves_window.h"
 
 #include "editor/parameters/edited_parameters.h"
+#include "editor/parameters/form.h"
 #include "editor/signal/step_sequencer_editor.h"
 #include "gui/controls/button.h"
 #include "gui/controls/standard_buttons.h"
-#include "gui/core/caption_button.h"
 #include "gui/core/side_layout.h"
 #include "gui/graphs/envelope_editor.h"
 #include "gui/values/selector.h"
@@ -76,9 +76,7 @@ BandCurvesWindow::BandCurvesWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
     graph_ = new TwEnvelopeEditorControl(this, "Graphs");
     graph_->GetGraphEditor().minimalClientSize = {559, 322};
     graph_->OnNotify.Connect<&BandCurvesWindow::OnEdited>(this);
-    auto reset = std::make_unique<TwCaptionButton>("Reset", TextContent(Translate("Reset")));
-    reset->OnClick.Connect<&BandCurvesWindow::OnReset>(this);
-    graph_->AddCaptionButton(std::move(reset));
+    graph_->AddCaptionButton("Reset", MakeLabel("Reset")).OnClick.Connect<&BandCurvesWindow::OnReset>(this);
     SetClientControl(graph_);
     steps_ = std::make_unique<EnvelopeSteps>(graph_->graph);
 

@@ -1,8 +1,8 @@
 #include "editor/vocoder/band_matrix_window.h"
 
+#include "editor/parameters/form.h"
 #include "gui/controls/check_grid.h"
 #include "gui/controls/standard_buttons.h"
-#include "gui/core/caption_button.h"
 #include "gui/core/style.h"
 #include "plugin/automation.h"
 
@@ -28,9 +28,7 @@ BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
     SetCaptionType(TwCaptionType::Normal);
     const TwOkCancelButtonBar buttons(this, false);
 
-    auto reset = std::make_unique<TwCaptionButton>("Reset", TextContent(Translate("Reset")));
-    reset->OnClick.Connect<&BandMatrixWindow::OnReset>(this);
-    AddCaptionButton(std::move(reset));
+    AddCaptionButton("Reset", MakeLabel("Reset")).OnClick.Connect<&BandMatrixWindow::OnReset>(this);
 
     if (TwAutomationAdapter* const count = effect.parameters[effect.BandCount].adapter)
         count->changed.Connect<&BandMatrixWindow::OnBandCount>(this);

@@ -1,5 +1,6 @@
 #include "editor/vocoder/vocoder_panel.h"
 
+#include "editor/parameters/form.h"
 #include "editor/vocoder/band_curves_window.h"
 #include "editor/vocoder/band_matrix_window.h"
 #include "gui/controls/button.h"
@@ -25,22 +26,20 @@ VocoderPanel::VocoderPanel(TwPluginParameters& panel, OmbrelAudioEffectPlugin& e
 
 void VocoderPanel::AddButtons(TwFrameEditor& editor) {
     auto* const row = new TwLayoutTop(&panel_);
-    const auto add = [&]<class Window>(std::type_identity<Window>, const char* name, const char* text,
-                                       const char* help, const char* title,
+    const auto add = [&]<class Window>(std::type_identity<Window>, const TwString& name, const TwString& text,
+                                       const TwString& help, const TwString& title,
                                        std::unique_ptr<TwWindow>& window) {
-        auto* const button =
-            new TwButton(&panel_, TwString::Literal(name), TextContent(Translate(TwString::Literal(text))));
-        button->SetFont(TwStdFont::Large1);
-        button->SetHelpText(Translate(TwString::Literal(help)));
         const auto build = [this, &editor, &window] {
             auto made = std::make_unique<Window>(panel_.GetWindow(), effect_);
             editor.refresh.Connect<&Window::OnRefresh>(made.get());
             window = std::move(made);
             return window.get();
         };
-        button->onClick = [build] { build()->ShowWindow(); };
+        TwButton* const button =
+            AddButton(&panel_, name, MakeLabel(text), help, [build] { build()->ShowWindow(); });
+        button->SetFont(TwStdFont::Large1);
         row->AppendControl(button);
-        editor.AddPicture(Translate(TwString::Literal(title)), build);
+        editor.AddPicture(Translate(title), build);
     };
     add(std::type_identity<BandMatrixWindow>(), "Matrix", "Matrix",
         "<name>Matrix button</name> opens the band matrix, which controls how the bands affect each other. "

@@ -138,8 +138,8 @@ void TwControl::SetShowHelp(uint8_t buttons) {
     Relayout();
 }
 
-void TwControl::AddCaptionButton(std::unique_ptr<TwCaptionButton> button) {
-    captionButtons_.push_back(std::move(button));
+TwCaptionButton& TwControl::AddCaptionButton(const TwString& name, TwContent content) {
+    return *captionButtons_.emplace_back(std::make_unique<TwCaptionButton>(name, std::move(content)));
 }
 
 void TwControl::MoveLastCaptionButtonTo(int index) {

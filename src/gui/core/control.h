@@ -87,7 +87,7 @@ public:
     uint8_t GetShowHelp() const { return showHelp_; }
     const TwString& GetHelpText() const { return helpText_; }
     /// Buttons of its own in the caption, the first one leftmost.
-    void AddCaptionButton(std::unique_ptr<TwCaptionButton> button);
+    TwCaptionButton& AddCaptionButton(const TwString& name, TwSharedPtr<TwContentData> content);
     void MoveLastCaptionButtonTo(int index);
     const std::vector<std::unique_ptr<TwCaptionButton>>& GetCaptionButtons() const { return captionButtons_; }
 

@@ -118,12 +118,10 @@ TwColorEditor::TwColorEditor(TwControl* parent, const TwString& name, const TwLi
 }
 
 void TwColorEditor::AddCaptionButtons(TwControl& owner) {
-    const auto add = [&](const char* name, TwContent content) -> TwCaptionButton& {
-        auto button = std::make_unique<TwCaptionButton>(TwString::Literal(name), std::move(content));
-        button->OnClick.Connect<&TwColorEditor::OnCaptionButton>(this);
-        TwCaptionButton& added = *button;
-        owner.AddCaptionButton(std::move(button));
-        return added;
+    const auto add = [&](const TwString& name, TwContent content) -> TwCaptionButton& {
+        TwCaptionButton& button = owner.AddCaptionButton(name, std::move(content));
+        button.OnClick.Connect<&TwColorEditor::OnCaptionButton>(this);
+        return button;
     };
     add("copy", IconContent(TwStdIcon::ClipboardCopy));
     add("paste", IconContent(TwStdIcon::ClipboardPaste));

@@ -17,12 +17,10 @@ constexpr int EditId = 100000, AddId = 100001;
 TwPresetBar::TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetRow row, Random random,
                          Size size)
     : control_(control), manager_(manager), row_(std::move(row)) {
-    const auto add = [&](const char* name, TwContent content, const char* help) -> TwCaptionButton& {
-        auto button = std::make_unique<TwCaptionButton>(TwString::Literal(name), std::move(content));
-        button->helpText = Translate(TwString::Literal(help));
-        TwCaptionButton& added = *button;
-        control.AddCaptionButton(std::move(button));
-        return added;
+    const auto add = [&](const TwString& name, TwContent content, const TwString& help) -> TwCaptionButton& {
+        TwCaptionButton& button = control.AddCaptionButton(name, std::move(content));
+        button.helpText = Translate(help);
+        return button;
     };
     if (random == Random::Yes) {
         TwCaptionButton& button =

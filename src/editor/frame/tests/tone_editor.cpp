@@ -2,8 +2,8 @@
 
 #include "editor/frame/parameter_panel.h"
 #include "editor/parameters/edited_parameters.h"
+#include "editor/parameters/form.h"
 #include "editor/signal/equalizer_editor.h"
-#include "editor/signal/setting_rows.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
 #include "gui/core/grid_layout.h"

@@ -24,7 +24,7 @@ struct Place {
     Change before = {};                   // what has to be set for that
     std::vector<const char*> button = {}; // opens the window that is meant: its name, after those around it
     int which = 0;                        // of several with that name
-    TwVector2DT<int> point = {};          // a right click there opens one more
+    TwVector2DT<int> point = {};          // a right click there opens one more; X counts from the right edge
 };
 
 class FollowingWindows : public Editor {
@@ -63,7 +63,7 @@ protected:
     /// All others close.
     void Open(const Place& place) {
         OpenWindow(place);
-        if (place.point.x > 0) OpenAt(place.point);
+        if (place.point.y > 0) OpenAt(place.point);
     }
     void OpenWindow(const Place& place) {
         instance.editor.Rebuild();
@@ -85,6 +85,7 @@ protected:
     void OpenAt(TwVector2DT<int> point) {
         Pump();
         const int last = display.GetWindowCount() - 1;
+        point.x += display.GetWindow(last).picture.GetWidth();
         display.Send({TwSystemEvent::RightDown, point.x, point.y, TwSystemEvent::RightButton}, last);
         display.Send({TwSystemEvent::RightUp, point.x, point.y}, last);
         Pump();
@@ -138,7 +139,7 @@ const Place Band{"Modulator 1",
                  },
                  {"Follower", "Advanced"},
                  0,
-                 {865, 272}};
+                 {-155, 272}};
 const Place ADSR{"Modulator 1", Mode(TwLFO::Envelope)};
 const Place Random{"Modulator 1", Mode(TwLFO::Random)};
 const Place Pitch{"Modulator 1", Mode(TwLFO::Pitch)};

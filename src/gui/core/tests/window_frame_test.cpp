@@ -122,10 +122,8 @@ TEST_F(WindowFrames, ComeBackCollapsed) {
 
 TEST_F(WindowFrames, RememberSwitchesInCaptions) {
     auto& panel = Find<TwPanel>(*dialog, "Panel");
-    auto button = std::make_unique<TwCaptionButton>("Details", TwContent::Create());
-    button->switchable = true;
-    TwCaptionButton& details = *button;
-    panel.AddCaptionButton(std::move(button));
+    TwCaptionButton& details = panel.AddCaptionButton("Details", TwContent::Create());
+    details.switchable = true;
     TwXMLItem state;
     TwControl& control = *dialog;
     details.state.Set(true);

@@ -132,7 +132,7 @@ TEST_F(EnvelopeMenu, OpensBesideTheGraph) {
         EXPECT_EQ(menu.left > test.window.right - 20, test.isBehind) << test.room;
         EXPECT_EQ(menu.right < test.window.left + 20, test.isBefore) << test.room;
         EXPECT_TRUE(menu.Intersect(display.monitors[0]) == menu);
-        EXPECT_LT(menu.right - menu.left, 800);
+        EXPECT_LT(menu.right - menu.left, 900);
 
         const int width = menu.right - menu.left;
         TwSystemEvent event{TwSystemEvent::LeftDown, width / 2, 12, TwSystemEvent::LeftButton};

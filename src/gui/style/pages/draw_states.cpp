@@ -220,10 +220,9 @@ void DrawStates(const TwString& path, const TwString& scale, const TwString& out
 
     page.state = TwDrawEnabled;
     TwPanel& panel = page.Put<TwPanel>(162, 836, 242, 76);
-    panel.AddCaptionButton(
-        std::make_unique<TwCaptionButton>("", TextAndIconContent("Presets", TwStdIcon::Process)));
-    panel.AddCaptionButton(std::make_unique<TwCaptionButton>("", IconContent(TwStdIcon::Left)));
-    panel.AddCaptionButton(std::make_unique<TwCaptionButton>("", IconContent(TwStdIcon::Right)));
+    panel.AddCaptionButton("", TextAndIconContent("Presets", TwStdIcon::Process));
+    panel.AddCaptionButton("", IconContent(TwStdIcon::Left));
+    panel.AddCaptionButton("", IconContent(TwStdIcon::Right));
     panel.SetCaption("Panel", TwCaptionType::Small);
     Sample& plot = page.Add(TwControlType::Control, 412, 836, 100, 76);
     plot.collapsable = true;

@@ -12,13 +12,10 @@ protected:
         panel->minimalClientSize = {400, 100};
     }
 
-    TwCaptionButton& Add(TwControl& control, const char* text) {
-        auto button = std::make_unique<TwCaptionButton>(
-            TwString::Literal(text), TwContentData::FromText(TwString::Literal(text), TwTextMiddle));
-        TwCaptionButton& added = *button;
-        added.OnClick.Connect<&Caption::OnClick>(static_cast<Caption*>(this));
-        control.AddCaptionButton(std::move(button));
-        return added;
+    TwCaptionButton& Add(TwControl& control, const TwString& text) {
+        TwCaptionButton& button = control.AddCaptionButton(text, TwContentData::FromText(text, TwTextMiddle));
+        button.OnClick.Connect<&Caption::OnClick>(static_cast<Caption*>(this));
+        return button;
     }
     void OnClick(const TwOnItemParams<TwCaptionButton*>& params) {
         clicked = params.item;

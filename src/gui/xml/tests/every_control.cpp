@@ -204,14 +204,8 @@ void EveryControl::AddValues(TwControl& column) {
 void EveryControl::AddOthers(TwControl& column) {
     TwPanel& panel = AddPanel(column, "Captions");
     panel.SetCaptionContent(MarkupContent("<p singleline=1>Rich <i>title"));
-    const auto addButton = [&](const char* name, TwContent content) -> TwCaptionButton& {
-        auto button = std::make_unique<TwCaptionButton>(TwString::Literal(name), std::move(content));
-        TwCaptionButton& added = *button;
-        panel.AddCaptionButton(std::move(button));
-        return added;
-    };
-    addButton("presets", TextAndIconContent("Presets", TwStdIcon::Process));
-    TwCaptionButton& enable = addButton("enable", IconContent(TwStdIcon::Enable));
+    panel.AddCaptionButton("presets", TextAndIconContent("Presets", TwStdIcon::Process));
+    TwCaptionButton& enable = panel.AddCaptionButton("enable", IconContent(TwStdIcon::Enable));
     enable.switchable = enable.staysOn = enable.separated = true;
     enable.state = &isOn;
 

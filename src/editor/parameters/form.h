@@ -1,9 +1,35 @@
-// Forms of value controls, as tables.
+// What the windows of the editor are made of. Texts are translated here.
 #pragma once
 
 #include "core/sync.h"
 #include "gui/core/caption_button.h"
 #include "gui/values/value_kinds.h"
+
+#include <functional>
+
+class TwButton;
+class TwCheckBox;
+class TwPanel;
+
+/// A translated text in one line.
+TwContent MakeLabel(const TwString& text);
+
+/// Whoever adds a panel, a box or a button places it.
+TwPanel* AddPanel(TwControl* parent, const TwString& name, const TwString& caption, TwCaptionType type,
+                  const TwString& help = {});
+TwCheckBox* AddBox(TwControl* parent, const TwString& name, const TwString& text, const TwString& help,
+                   const TwLinkedValue<int32_t>& state);
+TwButton* AddButton(TwControl* parent, const TwString& name, TwContent content, const TwString& help,
+                    std::function<void()> onClick);
+/// In the caption of a control.
+TwCaptionButton& AddSwitch(TwControl& control, const TwString& name, TwContent content,
+                           const TwLinkedValue<bool>& state, const TwString& help = {});
+/// As `CreateValueControl`.
+TwControlValue* AddValue(TwControl* parent, TwValueControlKind kind, const TwString& name,
+                         const TwString& caption, const TwString& help, std::unique_ptr<TwValue> value);
+
+/// For panels with a switch: the panel itself stays as it is.
+void SetContentsEnabled(TwControl& panel, bool enabled);
 
 /// A variable that the audio thread uses under a lock, as controls need it.
 template<class T> class GuardedVariable : public TwObject {
@@ -38,6 +64,7 @@ template<class T> TwLinkedValue<T> LinkGuarded(TwControl& user, T& variable, TwS
     return LinkGuardedAs<T>(user, variable, lock);
 }
 
+/// Values as a table.
 struct ValueRow {
     enum Kind : uint8_t { Percents, Degrees, Time, Volume };
 
@@ -50,7 +77,6 @@ struct ValueRow {
 template<class Settings> struct SettingRow : ValueRow { double Settings::*setting; };
 
 std::unique_ptr<TwValue> CreateValue(const ValueRow& row, const TwLinkedValue<double>& link);
-/// As `CreateValueControl`.
 TwControlValue* AddValueRow(TwControl* parent, TwValueControlKind kind, const ValueRow& row,
                             const TwLinkedValue<double>& link);
 
@@ -60,9 +86,3 @@ void AddSettingRows(TwControl* parent, TwValueControlKind kind, const SettingRow
     for (const SettingRow<Settings>& row : rows)
         added(AddValueRow(parent, kind, row, LinkGuarded(*parent, settings.*row.setting, lock)));
 }
-
-/// A translated text in one line.
-TwContent MakeLabel(const char* text);
-
-/// For panels with a switch: the panel itself stays as it is.
-void SetContentsEnabled(TwControl& panel, bool enabled);
