@@ -139,7 +139,7 @@ const Place Band{"Modulator 1",
                  },
                  {"Follower", "Advanced"},
                  0,
-                 {-155, 272}};
+                 {-261, 272}};
 const Place ADSR{"Modulator 1", Mode(TwLFO::Envelope)};
 const Place Random{"Modulator 1", Mode(TwLFO::Random)};
 const Place Pitch{"Modulator 1", Mode(TwLFO::Pitch)};
