@@ -26,8 +26,10 @@ manual: configure
 # have put beside the user's data would hide them.
 install: DATA = $${XDG_DATA_HOME:-$(HOME)/.local/share}/Tarnwell
 install: plugin
-	install -D -m 755 $(BUILD)/Ombrel.so "$(HOME)/.vst/Ombrel.so"
-	install -D -m 755 $(BUILD)/Ombrel.so "$(HOME)/.vst3/Ombrel.vst3/Contents/x86_64-linux/Ombrel.so"
+	@for folder in .vst .vst3/Ombrel.vst3/Contents/x86_64-linux; do \
+	    file="$(HOME)/$$folder/Ombrel.so"; \
+	    install -D -m 755 $(BUILD)/Ombrel.so "$$file.new" && mv -f "$$file.new" "$$file" || exit 1; \
+	done # a host that looks there meanwhile finds a whole file
 	@for style in Silver Sunlight; do rm -f "$(DATA)/TwTexturedStyles/$$style.twrf"; done
 	@for text in resources/help/*.txt; do rm -f "$(DATA)/Data/DocEffects/$$(basename "$$text")"; done
 	@echo "Installed for VST 2.4 in $(HOME)/.vst and for VST 3 in $(HOME)/.vst3"
