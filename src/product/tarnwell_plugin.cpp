@@ -68,7 +68,7 @@ void Product::Store(const TwStoreContext& context) {
 void Product::StoreSettings(const TwStoreContext& context) {
     const SettingsAccess access(*this, SettingsAccess::Reading);
     if (!context.saving) ++arrivals_.loaded;
-    TwAudioEffectPluginToAudioPluginAdapter::StoreSettings(context);
+    TwFrame::StoreSettings(context);
 }
 
 Product::Arrivals Product::GetArrivals() {
@@ -201,15 +201,14 @@ TwString GetChannelModeHelp(int mode) {
            Translate(TwString::Literal(each.description));
 }
 
-const TwProductInfo ProductInfo{.name = "Ombrel",
-                                .vendor = "Tarnwell",
-                                .url = "https://tarnwell.example",
-                                .email = "info@tarnwell.example",
-                                .category = "Fx|Filter",
-                                .vst2ID = 0x4F6D6272, // "Ombr"
-                                .vst3ID = {0x6E, 0x72, 0x61, 0x54, 0x65, 0x77, 0x6C,
-                                           0x6C, // "nraTewllOmbrOmbr"
-                                           0x4F, 0x6D, 0x62, 0x72, 0x4F, 0x6D, 0x62, 0x72}};
+const TwProductInfo ProductInfo{
+    .name = "Ombrel",
+    .vendor = "Tarnwell",
+    .url = "https://tarnwell.example",
+    .email = "info@tarnwell.example",
+    .category = "Fx|Filter",
+    .vst2ID = 0x4F6D6272, // "Ombr"
+    .vst3ID = {'n', 'r', 'a', 'T', 'e', 'w', 'l', 'l', 'O', 'm', 'b', 'r', 'O', 'm', 'b', 'r'}};
 
 std::unique_ptr<TwAudioPlugin> CreatePluginObject() {
     try {

@@ -267,8 +267,8 @@ void TwPluginParameters::AddAdvancedButton() {
     (new TwLayoutTop(this))->AppendControl(button);
 }
 
-TwPluginParameters* TwPluginParameters::AddPart(TwControl* parent, const char* name, Part part) {
-    auto* const added = new TwPluginParameters(parent, TwString::Literal(name), effect_, layout_, part);
+TwPluginParameters* TwPluginParameters::AddPart(TwControl* parent, const TwString& name, Part part) {
+    auto* const added = new TwPluginParameters(parent, name, effect_, layout_, part);
     added->OnEdited.Connect<&TwPluginParameters::OnPartEdited>(this);
     return added;
 }

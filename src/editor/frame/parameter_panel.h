@@ -46,7 +46,7 @@ private:
     Item& AddItem(TwPluginParameter& parameter, int index);
     void AddAdvancedButton();
     /// Another part of the same parameters, whose changes are told here, too.
-    TwPluginParameters* AddPart(TwControl* parent, const char* name, Part part);
+    TwPluginParameters* AddPart(TwControl* parent, const TwString& name, Part part);
     void ShowTemporary();
     void OnPartEdited(const TwOnItemParams<int>& params) { OnEdited.Call(params); }
 

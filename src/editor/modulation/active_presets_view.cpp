@@ -35,13 +35,11 @@ public:
 
 private:
     void OnTimer() override {
-        const int channels = frame_.GetChannelCount();
-        if (channels && std::exchange(shownChannels_, channels) != channels) SetChannels(channels);
+        SetChannels(frame_.GetChannelCount());
         TwMeterPanel::OnTimer();
     }
 
     TwFrame& frame_;
-    int shownChannels_ = 2;
 };
 
 /// Has room for each of its texts, which stand inside the ring.

@@ -1,4 +1,9 @@
 // What the controls of parameters have in common, wherever in the editor they stand.
+//
+// Hosts hear of each edit, and from when to when the user holds a value. For the control of one parameter,
+// its `TwParameterLink` and `ConnectToHost` see to that; for an editor of many values, such as a curve,
+// `EditedParameters` does. Only controls whose parameter changes, with a selection for example, call `Touch`
+// and `Hold` of its `TwAutomationAdapter` themselves.
 #pragma once
 
 #include "effect/base/parameter.h"

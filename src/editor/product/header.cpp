@@ -23,6 +23,8 @@
 #include "values/list_value.h"
 #include "values/number.h"
 
+using Access = TwFrame::SettingsAccess;
+
 namespace {
 
 constexpr const char* SlotNames[] = {"A", "B", "C", "D", "E", "F", "G", "H"};
@@ -31,7 +33,6 @@ const TwString SettingsFormat = "TwAudioPluginSettings"; // on the clipboard
 } // namespace
 
 ProductHeader::GainCompensation& ProductHeader::GainCompensation::operator=(bool on) {
-    using Access = TwFrame::SettingsAccess;
     const Access access(plugin, Access::Changing);
     plugin.gainCompensation = isOn = on;
     return *this;
@@ -124,7 +125,6 @@ void ProductHeader::OnRefresh(const TwOnItemParams<uint32_t>& params) {
 void ProductHeader::Update() {
     int channelMode;
     { // the host may be loading others on another thread
-        using Access = TwFrame::SettingsAccess;
         const Access access(plugin_, Access::Reading);
         channelMode = plugin_.channelMode;
         gainCompensation_.isOn = plugin_.gainCompensation;
@@ -218,7 +218,6 @@ TwTask<> ProductHeader::SetGainNow() {
 void ProductHeader::Copy() {
     TwXMLItem settings(SettingsFormat);
     {
-        using Access = TwFrame::SettingsAccess;
         const Access access(plugin_, Access::Reading);
         plugin_.StoreSettings({true, &settings});
     }

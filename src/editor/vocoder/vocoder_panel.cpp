@@ -88,8 +88,7 @@ void VocoderPanel::OnRefresh(const TwOnItemParams<uint32_t>& params) {
 
 /// Bands and channels come and go with settings that anybody may change.
 void VocoderPanel::Update() {
-    const int channels = effect_.GetChannelCount();
-    if (channels && std::exchange(shownChannels_, channels) != channels) meters_->SetChannels(channels, 2);
+    meters_->SetChannels(effect_.GetChannelCount(), 2);
     const uint32_t version = effect_.GetPlanVersion();
     if (std::exchange(shownVersion_, version) != version)
         equalizerEditor_->InvalidateGraph(equalizer_);

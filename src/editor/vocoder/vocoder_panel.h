@@ -31,6 +31,5 @@ private:
     std::unique_ptr<TwWindow> matrix_, curves_;
     TwMeterPanel* meters_ = nullptr;
     uint32_t shownVersion_ = 0;
-    int shownChannels_ = 2;
     GuiTimer timer_;
 };

@@ -190,7 +190,7 @@ public:
     virtual void RestoreState(const TwXMLItem& state);
 
     // Where and how layouts place it.
-    TwVector2DT<int> position; // in the parent; see `placedByLayout`
+    TwVector2DT<int> position; // in the parent: in its client area, unless a layout places it
     TwVector2DT<int> minimalSize;
     TwVector2DT<int> minimalClientSize; // before the style scales it
     TwVector2DT<int> scrollOffset;

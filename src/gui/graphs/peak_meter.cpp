@@ -148,8 +148,11 @@ TwPeakMeter* TwMeterPanel::AddMeter(const TwString& name, LevelMeter& levels, Tw
 }
 
 void TwMeterPanel::SetChannels(int count, int shown) {
-    count_ = std::clamp(count, 1, LevelMeter::MaxChannels);
-    shown_ = std::clamp(shown, 1, count_);
+    if (count < 1) return;
+    count = std::min(count, LevelMeter::MaxChannels);
+    shown = std::clamp(shown, 1, count);
+    if (std::exchange(count_, count) == count && shown_ == shown) return;
+    shown_ = shown;
     first_ = std::min(first_, count_ - shown_);
     for (TwPeakMeter* meter : meters_) meter->ShowChannels();
     GetWindow().InvalidateMinimalSize();

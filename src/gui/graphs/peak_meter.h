@@ -57,8 +57,8 @@ public:
     /// `behind` the meters that it belongs to, or before them.
     void AddAxis(TwAxis axis, bool behind = false);
     TwPeakMeter* AddMeter(const TwString& name, LevelMeter& levels, TwPeakMeter::Kind kind = {});
-    /// How many there are, and how many of them each meter shows at the same time. Which ones the user
-    /// chooses with the right button.
+    /// How many there are (0: nobody knows yet), and how many of them each meter shows at the same time.
+    /// Which ones the user chooses with the right button.
     void SetChannels(int count, int shown = LevelMeter::MaxChannels);
     int GetFirstChannel() const { return first_; }
 

@@ -1,7 +1,7 @@
-// The pictures of the program. None is stored: programs in generator/ draw them during the build, pack them
-// with the fonts and resources/style/style.xml into style files, and this file holds one of those. Beside the
-// style files lie sheets of all pictures, to be looked at after each change; the target "style_pages" adds
-// pages of all controls.
+// The pictures of the program. None is stored: programs in generator/ draw them during the build and pack
+// them with resources/style/style.xml into style files, which this file holds. Beside the style files lie
+// sheets of all pictures, to be looked at after each change; the target "style_pages" adds pages of all
+// controls.
 #pragma once
 
 #include <cstdint>

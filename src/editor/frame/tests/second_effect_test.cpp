@@ -5,8 +5,6 @@
 #include "editor/signal/equalizer_editor.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
-#include "gui/core/caption_button.h"
-#include "gui/core/style.h"
 #include "gui/core/tests/test_window.h"
 #include "gui/edit/edit.h"
 #include "gui/values/selector.h"
@@ -66,12 +64,7 @@ protected:
     TwPluginParameters& GetPanel() { return *editor->GetParameters(); }
     /// As the user does it: on the button that the style shows for it.
     std::set<std::string> ClickCaption(TwControl& control, const char* name) {
-        for (const auto& button : control.GetCaptionButtons())
-            if (button->GetName() == TwString::Literal(name))
-                return Do([&] {
-                    dynamic_cast<TwButton&>(*control.GetStyle().GetCaptionButtonControl(*button)).Click();
-                });
-        throw std::out_of_range(name);
+        return Do([&] { dynamic_cast<TwButton&>(FindCaptionButton(control, name)).Click(); });
     }
     int Find(const char* id) { return plugin->FindParameterIndex(TwString::Literal(id)); }
     double GetPlain(Effect::Parameter parameter) { return effect.parameters[parameter].value; }

@@ -87,8 +87,7 @@ void ToneEditor::AddBands(TwControl& panel) {
 }
 
 void ToneEditor::OnRefresh(const TwOnItemParams<uint32_t>& params) {
-    const int channels = frame_.GetChannelCount();
-    if (params.item & TwUILink::Processing && channels > 0) meters_->SetChannels(channels, 2);
+    if (params.item & TwUILink::Processing) meters_->SetChannels(frame_.GetChannelCount(), 2);
     if (!(params.item & TwUILink::Layout)) return;
     bands_->Learn();
     equalizer_->Actualise();

@@ -4,9 +4,7 @@
 #include "editor/signal/tests/signal_window.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
-#include "gui/core/caption_button.h"
 #include "gui/core/side_layout.h"
-#include "gui/core/style.h"
 #include "gui/core/tests/dialog_test.h"
 #include "platform/tests/test_folder.h"
 #include "values/number.h"
@@ -285,10 +283,7 @@ protected:
     }
     void ClickCaption(TwControl& control, const char* name) {
         const Gui::Door door(gui);
-        for (const auto& button : control.GetCaptionButtons())
-            if (button->GetName() == TwString::Literal(name))
-                return dynamic_cast<TwButton&>(*control.GetStyle().GetCaptionButtonControl(*button)).Click();
-        FAIL() << name;
+        dynamic_cast<TwButton&>(FindCaptionButton(control, name)).Click();
     }
 
     OwnUserData user;

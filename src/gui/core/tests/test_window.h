@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gui/core/caption_button.h"
 #include "gui/core/window.h"
 #include "gui/pictures/built_in_style.h"
 #include "gui/style/textured_style.h"
@@ -23,6 +24,13 @@ template<class T> T& Find(const TwControl& parent, const char* name) {
     T* const found = FindControl<T>(parent, TwString::Literal(name));
     if (!found) throw std::out_of_range(name);
     return *found;
+}
+/// What the style shows for the caption button of that name.
+inline TwControl& FindCaptionButton(const TwControl& control, const char* name) {
+    for (const auto& button : control.GetCaptionButtons())
+        if (button->GetName() == TwString::Literal(name))
+            return *control.GetStyle().GetCaptionButtonControl(*button);
+    throw std::out_of_range(name);
 }
 
 /// A window in the product's own look, on a screen in memory.
