@@ -221,7 +221,8 @@ TwPanel* MIDIWindow::AddSource(TwPanel* panel, std::function<TwMIDISource&()> so
     Field& channel = AddPlain<int32_t>([source]() -> TwRelaxed<int32_t>& { return source().channel; });
     AddSwitcher(panel, "Channel", "<name>Channel</name> defines the MIDI channel that is listened to.",
                 std::make_unique<TwValueList>(&channel, TwMIDISource::ChannelNames,
-                                              int(std::size(TwMIDISource::ChannelNames))));
+                                              int(std::size(TwMIDISource::ChannelNames))))
+        ->layoutRatio.x = 60; // names of controllers are longer
     Field& number = AddPlain<int32_t>([source]() -> TwRelaxed<int32_t>& { return source().number; });
     if (fromNotes)
         AddSwitcher(panel, "Note",

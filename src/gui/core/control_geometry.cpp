@@ -201,7 +201,7 @@ TwVector2DT<int> TwControl::MeasureFrame(bool minimal) {
             inner = Larger(inner, child->position + child->GetSize());
         }
     if (plasticAdaptSize) inner = Larger(inner, AdaptPlasticSize(inner));
-    if (!isFilled) needs.strip = needs.strip - needs.slackBefore - needs.slackAfter;
+    if (!isFilled) needs.strip = needs.strip - Larger(needs.slackBefore, needs.slackAfter); // one gap stays
     if (!plasticAdaptSize) inner = Larger(inner, minimal ? GetContentMinimalSize() : GetContentDefaultSize());
     return style.ClientToFrameSize(*this, Larger(needs.strip + inner, style.GetMinimalClientSize(*this)));
 }

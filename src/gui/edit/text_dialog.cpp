@@ -16,10 +16,8 @@ TwEditTextDialog::TwEditTextDialog(TwWindow& owner, const TwTextQuestion& questi
 
     TwLayout* const buttons = new TwLayoutBottom(this);
     TwStatic* info = nullptr;
-    if (question.prompt && !IsBlank(*question.prompt)) {
+    if (question.prompt && !IsBlank(*question.prompt))
         info = new TwStatic(this, "Info", question.prompt, true);
-        info->layoutBorder.y = 4;
-    }
     edit_ = new TwEdit(this, "Editor", question.text);
     edit_->SetCharFilter(*question.filter);
     if (question.isPassword) edit_->maskCharacter = u'\u25CF';
@@ -31,7 +29,6 @@ TwEditTextDialog::TwEditTextDialog(TwWindow& owner, const TwTextQuestion& questi
         edit_->SelectAll();
     }
     auto* const keyboard = new TwKeyboardControl(this, *edit_);
-    keyboard->layoutBorder.y = 2;
     saveWindowSize = keyboard->HasLetters(); // or a keypad would be as wide as the last keyboard
     if (question.isMultiLine) {
         TwLayout* const column = new TwLayoutVertical(this);
@@ -43,6 +40,8 @@ TwEditTextDialog::TwEditTextDialog(TwWindow& owner, const TwTextQuestion& questi
         keyboard->layoutRatio.y = 0;
         column->AppendControl(keyboard);
     } else {
+        if (info) info->layoutBorder.y = 4;
+        keyboard->layoutBorder.y = 2;
         (new TwLayoutBottom(this))->AppendControl(keyboard);
         (new TwLayoutBottom(this))->AppendControl(edit_);
         SetClientControl(info);

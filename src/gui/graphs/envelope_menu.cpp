@@ -2,11 +2,12 @@
 
 #include "core/formatter.h"
 #include "gui/controls/standard_buttons.h"
-#include "gui/core/corner_layout.h"
 #include "gui/core/grid_layout.h"
+#include "gui/core/side_layout.h"
 #include "gui/core/style.h"
 #include "gui/graphs/curve_type_icon.h"
 #include "gui/items/menu.h"
+#include "gui/values/value_control.h"
 
 namespace {
 
@@ -75,10 +76,7 @@ TwEnvelopeMenu::TwEnvelopeMenu(TwEnvelopeGraph& graph, CurveGesture::Targets tar
     // Only an editor that knows step sequencers has one.
     if (graph.OnStepSequencer.IsWanted({{nullptr, &graph}})) sources.push_back(Command::StepSequencer);
     AddCommands(this, sources);
-    if (points_.empty()) {
-        new TwLayoutOccupyBorder(this, 0, 2, 0, 0);
-        return;
-    }
+    if (points_.empty()) return;
     std::vector<Command> changes{Command::Randomize, Command::ClearPoints};
     if (points_.size() > 2) changes.insert(changes.begin(), Command::Distribute);
     AddCommands(this, changes);
@@ -141,6 +139,7 @@ void TwEnvelopeMenu::AddCommands(TwControl* parent, const std::vector<Command>& 
         buttons_.push_back({button, command});
         button->OnClick.Connect<&TwEnvelopeMenu::OnButton>(this);
         row->AppendControl(button);
+        if (commands.size() > 2) button->layoutRatio.x = MeasureWidth(*button, *button->GetContent());
     }
 }
 

@@ -401,6 +401,16 @@ TEST_F(Layouts, GridsHaveRoomForTheirRowsAtAnyScale) {
     EXPECT_EQ(rows[0]->GetSize().y, least) << "it gets smaller again";
 }
 
+TEST_F(Layouts, RowsAtOppositeSidesKeepTheirDistance) {
+    auto* const below = new BoxControl(&window, {90, 20});
+    auto* const above = new BoxControl(&window, {90, 30});
+    (new TwLayoutBottom(&window))->AppendControl(below);
+    (new TwLayoutTop(&window))->AppendControl(above);
+    window.Arrange();
+    EXPECT_EQ(below->GetRect().top - above->GetRect().bottom - 1, style.GetMetric(TwStyleMetric::LayoutSpace))
+        << "also when nothing fills the middle";
+}
+
 TEST_F(Layouts, CollapsedControlsKeepTheirCaption) {
     auto* const panel = new TwPanel(&window);
     panel->SetCaption("Filters", TwCaptionType::Small);

@@ -74,6 +74,15 @@ TEST_F(EnvelopeMenu, OffersWhatMakesSense) {
     EXPECT_FALSE(Find("Curvature"));
 }
 
+TEST_F(EnvelopeMenu, ShortCommandsLeaveTheirRoomToLongOnes) {
+    Open({1, 2, 3}, true);
+    for (const char* name : {"Distribute", "Randomize", "Clear"}) {
+        const TwControl& button = *Find(TwString::Literal(name));
+        EXPECT_GE(button.GetSize().x, button.minimalSize.x) << name;
+    }
+    EXPECT_LT(Find("Clear")->GetSize().x, Find("Randomize")->GetSize().x);
+}
+
 TEST_F(EnvelopeMenu, ActsOnItsPointsAtOnce) {
     Open({1, 2});
     Click("Clear", "Curvature");
