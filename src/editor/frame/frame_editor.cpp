@@ -17,11 +17,13 @@
 #include "gui/system/host_keys.h"
 #include "io/memory_stream.h"
 #include "io/save_file.h"
+#include "io/store.h"
 #include "module/module.h"
 #include "plugin/automation.h"
 #include "plugin/frame/preferences.h"
 
 #include <algorithm>
+#include <string_view>
 
 constexpr int HostBars = 33; // high, above the editor in many hosts
 
@@ -151,6 +153,20 @@ void TwFrameEditor::OnPump() {
     const uint32_t parts = frame_.ui.Take();
     if (parts & TwUILink::Processing) frame_.effect.InitProcessingGUI();
     if (parts) refresh.Call({{nullptr, window_.get()}, parts});
+    if (gui_.TakeInput() || !state_) ReportStateChange();
+}
+
+/// Curves, assignments and names are no parameters, so the host does not see when they change.
+void TwFrameEditor::ReportStateChange() {
+    if (!frame_.adapter || !frame_.adapter->HearsOfStateChanges()) return;
+    const TwStoreDocument document(true, "settings");
+    frame_.Store(document);
+    TwMemoryStream stream;
+    document.root.Write(stream, true);
+    const std::string_view text(reinterpret_cast<const char*>(stream.GetData()), stream.GetSize());
+    const size_t state = std::hash<std::string_view>()(text);
+    const auto before = std::exchange(state_, state);
+    if (before && *before != state) frame_.adapter->ReportStateChange();
 }
 
 // What the host asks for.
@@ -186,6 +202,7 @@ bool TwFrameEditor::Attach(uint32_t window) {
     gui_.Disconnect();
     hostWindow_ = window;
     hostSize_ = window_->GetSize();
+    state_.reset(); // the host may have loaded another one
     if (gui_.Connect() && window_->OpenInside(window)) return true;
     gui_.Disconnect();
     return false;

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <functional>
 #include <memory>
+#include <utility>
 #include <vector>
 
 class GuiTimer;
@@ -75,6 +76,8 @@ public:
     GuiWindow* GetActiveWindow() const { return active_; }
     /// As the last event told it.
     const TwPointer& GetPointer() const { return pointer_; }
+    /// Whether the user has released a button, turned the wheel or used a key since this was last asked.
+    bool TakeInput() { return std::exchange(hadInput_, false); }
     /// As the screen tells it now, which takes longer.
     const TwPointer& AskPointer();
     void MovePointer(TwVector2DT<int> position);
@@ -107,6 +110,7 @@ private:
     GuiWindow* active_ = nullptr;
     const TwCursorImage* cursorOverride_ = nullptr;
     TwPointer pointer_;
+    bool hadInput_ = false;
     GuiWindow* pressedWindow_ = nullptr;
     uint8_t pressed_ = 0;    // buttons that are down in there
     int64_t quietUntil_ = 0; // a click meant for a window that has just gone must not meet the next one

@@ -47,6 +47,8 @@ protected:
 
     void SendAutomation(int index, double) override { heard.insert(plugin->GetParameterID(index).ToUtf8()); }
     void HoldParameter(int index, bool) override { SendAutomation(index, 0); }
+    bool HearsOfStateChanges() const override { return true; }
+    void ReportStateChange() override { ++stateChanges; }
 
     /// What the host hears of it.
     template<class Action> std::set<std::string> Do(const Action& action) {
@@ -91,6 +93,7 @@ protected:
     TwMemoryDisplay display;
     std::unique_ptr<ToneEditor> editor;
     std::set<std::string> heard;
+    int stateChanges = 0;
 };
 
 TEST_F(SecondEffect, RecordsChooseTheirControls) {
@@ -179,6 +182,24 @@ TEST_F(SecondEffect, WhatTheEffectReportsIsShownAndToldToTheHost) {
     effect.CallHostWithIndex(-1);
     EXPECT_TRUE(Pump().contains("Equalizer band 6 - Harmonics semitones 6")) << "it may be any of them";
     EXPECT_EQ(::Find<TwKnob>(GetPanel(), "Trim").GetContent()->text, "-6.00 dB");
+}
+
+TEST_F(SecondEffect, TheHostHearsThatItsProjectHasChanged) {
+    const auto press = [&](char16_t key) {
+        display.Type(key);
+        editor->Pump();
+        return std::exchange(stateChanges, 0);
+    };
+    Do([&] { ::Find<TwEdit>(GetPanel(), "Notes").SetFocus(); });
+    EXPECT_EQ(press(u'x'), 1) << "texts are no parameters";
+    EXPECT_EQ(press(TwKeyReturn), 0) << "nothing has changed";
+
+    // What comes from the host is no news for it.
+    effect.parameters[Effect::Notes].textValue = "loaded";
+    editor->Detach();
+    editor->Attach(1);
+    editor->Pump();
+    EXPECT_EQ(press(TwKeyReturn), 0);
 }
 
 TEST_F(SecondEffect, TextsAreKeptWithTheSettings) {
