@@ -34,6 +34,11 @@ protected:
         plugin.SetChannelCounts(8, 8);
         instance.editor.Attach(1);
     }
+    void SetUp() override {
+#ifdef __SANITIZE_THREAD__
+        GTEST_SKIP() << "There is one thread, and it would take minutes.";
+#endif
+    }
 
     /// Long enough for a cursor to go and come back.
     void Pump() {
