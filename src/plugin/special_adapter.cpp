@@ -194,7 +194,8 @@ TwString TwSignalGeneratorAdapter::GetParameterFullName(int sub) {
 
 bool TwSignalGeneratorAdapter::Write(int sub, double value) {
     TwFieldAdapter::Write(sub, value);
-    generator_.regenerateHarmonics = part_ == Harmonics && sub < 10;
+    // Single harmonics count as they were set last, whatever else moves at the same time.
+    if (part_ == Harmonics) generator_.regenerateHarmonics = sub < 10;
     generator_.updatePending = true;
     return true;
 }

@@ -132,7 +132,9 @@ void TwSignalGenerator::Update() {
 bool TwSignalGenerator::ApplyPendingUpdate() {
     if (!updatePending) return false;
     updatePending = false;
-    if (regenerateHarmonics) MixHarmonics();
+    // Documents only name the sample. Until somebody has read it, its sound is in the harmonics alone.
+    const bool lacksSample = !sample_ && !sampleFilePath.IsEmpty() && sampleRatio > 0;
+    if (std::exchange(regenerateHarmonics, false) && !lacksSample) MixHarmonics();
     Update();
     return true;
 }

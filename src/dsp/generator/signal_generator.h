@@ -92,7 +92,7 @@ public:
     void Reset();
 
     void Update();
-    /// For the audio thread, before it uses the period. True when something had changed.
+    /// Before the period is used or shown, with the lock held. True when something had changed.
     bool ApplyPendingUpdate();
     /// Something changed: the period has to be computed before it is used again, after the harmonics if
     /// `regenerateHarmonics` is set.

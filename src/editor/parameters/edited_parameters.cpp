@@ -32,8 +32,8 @@ void EditedParameters::Follow(std::function<void()> show) {
 }
 
 void EditedParameters::OnAutomated(const TwOnNotifyParams&) {
+    show_(); // may work out what follows from it
     Learn();
-    show_();
 }
 
 void EditedParameters::Learn() {

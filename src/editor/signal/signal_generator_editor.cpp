@@ -281,6 +281,7 @@ void TwSignalGeneratorEditor::ReadHarmonics() {
     const int shownCount = harmonics_.count;
     {
         const TwLockGuard guard(generator_.lock);
+        generator_.ApplyPendingUpdate();
         harmonics_.count = generator_.harmonicCount;
         std::ranges::copy(generator_.harmonicMagnitudes, harmonics_.magnitudes);
         std::ranges::copy(generator_.harmonicPhases, harmonics_.phases);

@@ -345,8 +345,18 @@ TEST(SpecialAdapter, AsksForWhatAChangeNeeds) {
     s.table.SetParameter(s.Find("Shape - Generator - Slope"), 0.5);
     EXPECT_TRUE(s.generator->updatePending);
     EXPECT_TRUE(s.generator->regenerateHarmonics);
+    s.table.SetParameter(s.Find("Shape - Transformations - Skew"), 0.75); // moves in the same block
+    EXPECT_TRUE(s.generator->regenerateHarmonics);
     s.table.SetParameter(s.Find("Shape - Harmonics - Level 1"), 0.5);
     EXPECT_FALSE(s.generator->regenerateHarmonics);
+
+    // Harmonics that were drawn after the generator's turn stay.
+    s.table.SetParameter(s.Find("Shape - Generator - Slope"), 0.75);
+    s.generator->ApplyPendingUpdate();
+    s.generator->harmonicMagnitudes[40] = 0.125f;
+    s.table.SetParameter(s.Find("Shape - Transformations - Skew"), 0.25);
+    s.generator->ApplyPendingUpdate();
+    EXPECT_EQ(s.generator->harmonicMagnitudes[40], 0.125f);
 
     s.table.SetParameter(s.Find("Envelope - Sustain"), 0.25);
     EXPECT_EQ(s.adsr.computer.GetValue(s.adsr.sustainPoint), 0.25);

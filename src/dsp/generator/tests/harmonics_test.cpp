@@ -158,6 +158,17 @@ TEST(Harmonics, ComeFromASample) {
     generator->GenerateHarmonics();
     EXPECT_TRUE(std::equal(mixed.begin(), mixed.end(), generator->harmonicMagnitudes));
     EXPECT_GT(std::count_if(mixed.begin(), mixed.end(), [](float m) { return m > 0.01f; }), 3);
+
+    // A document holds no sample, but the harmonics of it, which automation must not replace.
+    generator->sampleFilePath = "voice.wav";
+    generator->SetSample({});
+    for (const double ratio : {0.5, 0.0}) {
+        generator->sampleRatio = ratio;
+        generator->harmonicity = -1;
+        generator->updatePending = generator->regenerateHarmonics = true;
+        generator->ApplyPendingUpdate();
+        EXPECT_EQ(std::equal(mixed.begin(), mixed.end(), generator->harmonicMagnitudes), ratio > 0);
+    }
 }
 
 TEST(Harmonics, ASampleGoesWithItsSettings) {

@@ -81,6 +81,22 @@ TEST_F(SignalGeneratorEditor, BarsAreHarmonics) {
     EXPECT_EQ(graph.axisX.ticks.size(), 5u);
 }
 
+TEST_F(SignalGeneratorEditor, ShowsWhatTheHostMovesWhileNobodyPlaysIt) {
+    const float before = generator.GetPeriod()[1000];
+    generator.shape = 11;
+    generator.updatePending = true;
+    editor->Show();
+    EXPECT_NE(generator.GetPeriod()[1000], before);
+
+    // Nothing is left waiting that would replace what the user draws next.
+    generator.harmonicity = -1;
+    generator.updatePending = generator.regenerateHarmonics = true;
+    editor->Show();
+    generator.harmonicMagnitudes[2] = 0.125f;
+    generator.ApplyPendingUpdate();
+    EXPECT_EQ(generator.harmonicMagnitudes[2], 0.125f);
+}
+
 TEST_F(SignalGeneratorEditor, ThePhaseIsDragged) {
     TwControl& viewer = Get({"Viewer"});
     const TwRect area = viewer.GetClientRect();
