@@ -70,7 +70,9 @@ void TwColorEditorField::Paint(TwDrawer& drawer) {
 }
 
 bool TwColorEditorField::OnSystemEvent(const TwSystemEvent& event) {
-    if (event.type == TwSystemEvent::LeftUp || event.type == TwSystemEvent::Hidden) isHeld_ = false;
+    if (event.type == TwSystemEvent::LeftUp || event.type == TwSystemEvent::MouseLeave ||
+        event.type == TwSystemEvent::Hidden)
+        isHeld_ = false;
     if (event.type == TwSystemEvent::LeftDown || event.type == TwSystemEvent::LeftDoubleClick) isHeld_ = true;
     if (event.type != TwSystemEvent::LeftDown && event.type != TwSystemEvent::MouseMove)
         return TwControl::OnSystemEvent(event);

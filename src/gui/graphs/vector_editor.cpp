@@ -51,7 +51,8 @@ void TwVector2DEditor::Paint(TwDrawer& drawer) {
 bool TwVector2DEditor::OnSystemEvent(const TwSystemEvent& event) {
     if (event.type == TwSystemEvent::LeftDown || event.type == TwSystemEvent::LeftDoubleClick)
         isHeld_ = true;
-    else if (event.type == TwSystemEvent::LeftUp || event.type == TwSystemEvent::Hidden)
+    else if (event.type == TwSystemEvent::LeftUp || event.type == TwSystemEvent::MouseLeave ||
+             event.type == TwSystemEvent::Hidden)
         isHeld_ = false;
     if (!isHeld_ || !(event.IsPress() || event.type == TwSystemEvent::MouseMove))
         return TwControl::OnSystemEvent(event);

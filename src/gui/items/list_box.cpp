@@ -31,6 +31,11 @@ void TwListBox::AddItem(std::unique_ptr<TwItem> item) {
     Actualise();
 }
 
+void TwListBox::AddItems(Items items) {
+    std::ranges::move(items, std::back_inserter(items_));
+    Actualise();
+}
+
 void TwListBox::RemoveItem(const TwItem* item) {
     const int index = Find(item);
     if (index < 0) return;

@@ -22,6 +22,7 @@ public:
     // Rows.
     void SetItems(Items items);
     void AddItem(std::unique_ptr<TwItem> item);
+    void AddItems(Items items);
     void RemoveItem(const TwItem* item);
     void RemoveAllItems() { SetItems({}); }
     /// `isBefore` compares two rows; those that are alike stay in their order.

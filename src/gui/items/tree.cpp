@@ -147,6 +147,7 @@ void TwTreeControl::InvalidateItem(const TwTreeItem* item) {
 
 void TwTreeControl::Actualise() {
     hasRows_ = false;
+    if (IsHiddenRoot(selected_)) selected_ = nullptr;
     UpdateScrolling();
     Invalidate();
 }

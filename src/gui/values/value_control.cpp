@@ -137,6 +137,7 @@ bool TwControlValue::ContinueDrag(const TwSystemEvent& event, int step) {
         if (drag_.start != TwVector2DT<int>{event.x, event.y} && !SetMousePosition(drag_.start))
             drag_.start = {event.x, event.y};
         return true;
+    case TwSystemEvent::MiddleDown: return drag_.kind == Drag::Relative; // only makes the steps finer
     case TwSystemEvent::MouseLeave:
     case TwSystemEvent::Hidden: EndDrag(); return false;
     case TwSystemEvent::KeyDown:

@@ -158,7 +158,7 @@ void LoadListWithItems(TwListBox& list, const TwXMLItem& element) {
         ReadFlag(item, "selected", row->selected);
         rows.push_back(std::move(row));
     });
-    list.SetItems(std::move(rows));
+    list.AddItems(std::move(rows));
     if (element.FindAttribute("selected")) list.SetSelected(GetNumber(element, "selected", 0));
 }
 
@@ -167,6 +167,7 @@ void LoadTree(TwTreeControl& tree, const TwXMLItem& element) {
     ReadFlag(element, "itemchecks", tree.itemChecks);
     ReadNumber(element, "itemheight", tree.itemHeight);
     ReadNumber(element, "minvisiblerows", tree.minVisibleRows);
+    tree.Actualise();
 }
 
 std::unique_ptr<TwTreeItem> MakeTreeItem(const TwXMLItem& element, TwTreeItem*& selected) {

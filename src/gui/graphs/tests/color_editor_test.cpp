@@ -60,20 +60,23 @@ TEST_F(ColorEditor, TextsMeanColors) {
 
 TEST_F(ColorEditor, TheStripAndTheSquareAreDragged) {
     auto& field = Find<TwColorEditorField>("field");
+    const auto send = [&](TwSystemEvent::Type type, int x, int y) {
+        const TwVector2DT<int> corner = field.GetWindowOrigin();
+        display.Send({type, corner.x + x, corner.y + y});
+        gui.Pump();
+    };
     const auto drag = [&](int x, int y) {
-        for (const auto type : {TwSystemEvent::LeftDown, TwSystemEvent::LeftUp}) {
-            TwSystemEvent event;
-            event.type = type;
-            event.x = field.GetWindowOrigin().x + x;
-            event.y = field.GetWindowOrigin().y + y;
-            display.Send(event);
-            gui.Pump();
-        }
+        send(TwSystemEvent::LeftDown, x, y);
+        send(TwSystemEvent::LeftUp, x, y);
     };
     drag(280, 255); // hue 0
     drag(255, 0);   // saturated and bright
     EXPECT_EQ(color, (TwColor{0, 0, 255, 200}));
     drag(280, 170);
+    EXPECT_EQ(color.green, 255);
+    send(TwSystemEvent::LeftDown, 280, 170);
+    field.DispatchSystemEvent({TwSystemEvent::MouseLeave}); // another window took the release
+    send(TwSystemEvent::MouseMove, 0, 255);
     EXPECT_EQ(color.green, 255);
 }
 

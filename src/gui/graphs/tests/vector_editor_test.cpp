@@ -30,6 +30,8 @@ TEST_F(TestWindow, AVectorPointsAtTheMouse) {
     editor->pointsUp = true;
     EXPECT_EQ(send(TwSystemEvent::LeftDown, 0, -20), (Vector{0, 1}));
     EXPECT_EQ(send(TwSystemEvent::MouseMove, 0, 0), (Vector{0, 0}));
+    editor->DispatchSystemEvent({TwSystemEvent::MouseLeave}); // another window took the release
+    EXPECT_EQ(send(TwSystemEvent::MouseMove, 10, 0), (Vector{0, 0}));
     editor->SetValue({3, 4});
     EXPECT_EQ(vector, (Vector{0.6, 0.8}));
     Vector other{0, 1};

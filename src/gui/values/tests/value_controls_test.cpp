@@ -97,6 +97,29 @@ TEST_F(ValueControls, TheMiddleButtonMovesAllFinely) {
     check(Add<TwTracker>(Link(number)));
 }
 
+TEST_F(ValueControls, TheMiddleButtonMakesADragFinerWhileItIsHeld) {
+    double number = 500;
+    auto& knob = Add<TwKnob>(Link(number));
+    std::string held;
+    knob.onHold = [&](bool isHeld) { held += isHeld ? '(' : ')'; };
+    const auto drag = [&](uint8_t state) {
+        const double before = number;
+        Mouse(knob, Event::MouseMove, {5, 10}, state);
+        return number - before;
+    };
+    Mouse(knob, Event::LeftDown, {5, 20}, Event::LeftButton);
+    EXPECT_EQ(drag(Event::LeftButton), 40);
+    Mouse(knob, Event::MiddleDown, {5, 20}, Event::LeftButton | Event::MiddleButton);
+    EXPECT_EQ(drag(Event::LeftButton | Event::MiddleButton), 10);
+    Mouse(knob, Event::MiddleUp, {5, 20}, Event::LeftButton);
+    EXPECT_EQ(drag(Event::LeftButton), 40);
+    EXPECT_EQ(held, "(");
+    Press(TwKeyEscape);
+    EXPECT_EQ(number, 500);
+    Mouse(knob, Event::LeftUp, {5, 20});
+    EXPECT_EQ(held, "()");
+}
+
 TEST_F(ValueControls, ARightClickOnTheNumberOfASliderSetsTheDefault) {
     double number = 500;
     auto& slider = Add<TwTracker>(Link(number));

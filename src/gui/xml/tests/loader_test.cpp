@@ -9,6 +9,7 @@
 #include "gui/graphs/color_button.h"
 #include "gui/graphs/color_editor.h"
 #include "gui/graphs/vector_editor.h"
+#include "gui/items/directory_tree.h"
 #include "gui/items/list_box.h"
 #include "gui/items/menu.h"
 #include "gui/items/tree.h"
@@ -179,6 +180,21 @@ TEST_F(Loader, ReadsControlsThatWereMadeInCode) {
     load(menu, R"(<x><item text="Paste" id="7"/></x>)");
     ASSERT_EQ(menu.GetCount(), 2);
     EXPECT_EQ(menu.GetItem(1).id, 7);
+
+    TwListBox list(&window, "list");
+    list.AddItem(std::make_unique<TwListBoxItem>("first"));
+    load(list, R"(<x itemchecks="1" selected="1"><item text="second" check="1"/></x>)");
+    load(list, R"(<x columncount="2"/>)");
+    ASSERT_EQ(list.GetCount(), 2);
+    EXPECT_EQ(list.GetItem(0).GetId(), "first");
+    EXPECT_EQ(list.GetItem(1).GetCheck(), 1);
+    EXPECT_EQ(list.GetFocusIndex(), 1);
+
+    TwDirectoryTreeControl folders(&window, "folders", "/");
+    ASSERT_EQ(folders.GetVisibleItemAt(0), folders.GetRoot());
+    load(folders, R"(<x showroot="0"/>)");
+    EXPECT_NE(folders.GetVisibleItemAt(0), folders.GetRoot());
+    EXPECT_NE(folders.GetSelectedItem(), folders.GetRoot());
 
     TwButton button(&window, "button", TextContent("Go"));
     load(button, R"(<x switchable="1" enabled="0"/>)");
