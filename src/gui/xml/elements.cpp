@@ -24,6 +24,7 @@
 #include "values/definition.h"
 #include "values/enum.h"
 
+#include <algorithm>
 #include <span>
 
 using namespace xml;
@@ -63,7 +64,12 @@ void LoadValues(TwControlValue& control, const TwXMLItem& element) {
         const TwXMLItem* const item = element.GetSubItem(TwString::Literal(role));
         return item ? CreateValue(*item, TwWindowChoices) : nullptr;
     };
-    if (element.GetSubItem("value")) control.SetValues(create("value"), create("maxvalue"));
+    if (!element.GetSubItem("value")) return;
+    control.SetValues(create("value"), create("maxvalue"));
+    if (!control.GetValue() || !control.GetValue(true)) return;
+    const int least = control.minimalClientSize.x;
+    MakeRoomForValue(control);
+    control.minimalClientSize.x = std::max(control.minimalClientSize.x, least);
 }
 
 void LoadButton(TwButton& button, const TwXMLItem& element) {

@@ -214,6 +214,17 @@ TEST_F(Loader, ReadsControlsThatWereMadeInCode) {
     EXPECT_EQ(bar.GetRatio(bar.GetValue()), 0.5);
 }
 
+TEST_F(Loader, IntervalsHaveRoomForBothTexts) {
+    Load(R"(<w><top><tracker id="plain"><value type="int" max="1000000"/></tracker>
+        <tracker id="both"><value type="int" max="1000000"/><maxvalue type="int" max="1000000"/></tracker>
+        <tracker id="wide" minclientsizex="900"><value type="int"/><maxvalue type="int"/></tracker></top></w>)");
+    const TwControl& both = Get("both");
+    EXPECT_GE(both.valueWidth, MeasureWidth(both, *TextContent("1000000 .. 1000000")));
+    EXPECT_GT(both.minimalClientSize.x, both.valueWidth);
+    EXPECT_EQ(Get("plain").valueWidth, 0);
+    EXPECT_EQ(Get("wide").minimalClientSize.x, 900);
+}
+
 TEST_F(Loader, ValuesWithoutAKnownTypeDoNotExist) {
     Load(R"(<w><top><knob id="empty"/><knob id="unknown"><value type="bool"/></knob></top></w>)");
     for (const char* name : {"empty", "unknown"}) EXPECT_EQ(Get<TwKnob>(name).GetValue(), nullptr);
