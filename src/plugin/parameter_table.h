@@ -85,7 +85,7 @@ public:
 
     /// Hosts store parameter numbers, and those of sorted tables are the ones they know.
     bool sortParameters = true;
-    /// The effect has changed many values by itself, and the host has to hear of it.
+    /// Values have changed that nobody has edited, and the host has to hear of them.
     std::atomic<bool> hostOutdated = false;
     TwParameterRamps ramps;
 

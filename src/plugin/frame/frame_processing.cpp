@@ -117,10 +117,15 @@ void TwFrame::ComputeOutputGainByAGC(const std::function<void()>& wait) {
 
 // --- MIDI --------------------------------------------------------------------------------------------------
 
-/// The controller steps when it enters the upper or the lower third.
+/// The controller steps when it enters the upper or the lower third, but not while it is being taught: the
+/// sound would be lost to another preset.
 void TwFrame::StepPresetsBy(int channel, int source, double value) {
     PresetController& controller = presetController;
-    if (controller.source.Learn(channel, source)) ui.Refresh(TwUILink::MIDIWindow);
+    if (controller.source.Learn(channel, source)) {
+        controller.lastValue = value;
+        ui.Refresh(TwUILink::MIDIWindow);
+        return;
+    }
     if (!controller.enabled || !controller.source.Accepts(channel, source)) return;
     const double before = std::exchange(controller.lastValue, value);
     if (before >= 1.0 / 3 && value < 1.0 / 3)
@@ -136,9 +141,9 @@ void TwFrame::ProcessNote(const TwMIDINote& note) {
     const int channel = note.channel + 1;
     if (presetController.source.Learn(channel, TwMIDISource::NoteOnVelocity))
         ui.Refresh(TwUILink::MIDIWindow);
-    if (presetController.enabled &&
-        (presetController.source.Accepts(channel, TwMIDISource::Velocity) ||
-         (note.on && presetController.source.Accepts(channel, TwMIDISource::NoteOnVelocity))))
+    else if (presetController.enabled &&
+             (presetController.source.Accepts(channel, TwMIDISource::Velocity) ||
+              (note.on && presetController.source.Accepts(channel, TwMIDISource::NoteOnVelocity))))
         loader.RequestSteps(1);
 }
 

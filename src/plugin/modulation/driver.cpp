@@ -53,14 +53,17 @@ void TwModulationDriver::UpdateItemRanges() {
         }
 }
 
-void TwModulationDriver::ShowRanges() {
+bool TwModulationDriver::ShowRanges() {
+    bool changed = false;
     for (int k = 0; k < std::min<int>(HostTargets, std::ssize(targets)); ++k)
         for (int i = 0; i < 3; ++i) {
             const double value = targets[k].range[i];
             if (value == sharedRanges_[k][i]) continue;
             sharedRanges_[k][i] = value;
             Write(hostRanges[k][i], value);
+            changed = true;
         }
+    return changed;
 }
 
 void TwModulationDriver::Write(TwPluginParameter& record, double value) {
@@ -101,6 +104,7 @@ void TwModulationDriver::InsertTarget(int index, TwModulationTarget target) {
     index = std::clamp(index, 1, static_cast<int>(targets.size()));
     targets.insert(targets.begin() + index, std::move(target));
     MarkTargetsChanged();
+    if (ShowRanges()) plugin_.hostOutdated = true;
 }
 
 TwModulationTarget& TwModulationDriver::GetTarget(int index) {
@@ -126,6 +130,7 @@ void TwModulationDriver::DeleteTarget(int index) {
         targets[0].enabled = false;
     else
         targets.erase(targets.begin() + index);
+    if (ShowRanges()) plugin_.hostOutdated = true;
 }
 
 void TwModulationDriver::EnableTarget(int index, bool on) {
@@ -235,6 +240,7 @@ void TwModulationDriver::FinishLearn() {
             }
         }
     }
+    plugin_.hostOutdated = true; // it has set the ranges
     RefreshEditors();
 }
 

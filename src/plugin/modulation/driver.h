@@ -165,7 +165,8 @@ private:
     /// But for what changes by itself.
     static bool SaysTheSame(const TwXMLItem& a, const TwXMLItem& b);
     TwModulationTarget& GetTarget(int index);
-    void ShowRanges();
+    /// True when hosts see other values than before.
+    bool ShowRanges();
     double GetOwnValue(int parameter) const;
 
     TwRelaxed<uint32_t> revision_ = 0;

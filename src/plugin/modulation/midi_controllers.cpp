@@ -262,6 +262,7 @@ int TwMIDIControllers::AttachMIDIController(int parameter) {
         return static_cast<int>(std::find_if(std::begin(controllers), std::end(controllers), test) -
                                 controllers);
     };
+    plugin_.hostOutdated = true; // all of this can be automated
     const int present = find([&](const TwController& controller) {
         return !controller.parameterName.IsEmpty() && controller.parameter == parameter;
     });

@@ -122,6 +122,18 @@ TEST_F(Slots, StepThroughPresets) {
     controller(10);
     EXPECT_EQ(volume(), 0.1);
 
+    plugin.presetController.source.learning = true;
+    plugin.Send(0xB0, 2, 127);
+    EXPECT_EQ(volume(), 0.1) << "it only learns";
+    plugin.Send(0x90, 60, 100);
+    EXPECT_EQ(volume(), 0.1);
+    plugin.StopMIDILearning();
+    plugin.Send(0x90, 62, 100);
+    EXPECT_EQ(volume(), 0.2);
+    controller(127); // no longer the one
+    EXPECT_EQ(volume(), 0.2);
+    plugin.presets.LoadPresetAt(0);
+
     const int next = plugin.Find("Preset trigger - next"), back = plugin.Find("Preset trigger - previous");
     plugin.SetParameter(next, 1.0);
     EXPECT_EQ(volume(), 0.2);

@@ -1,6 +1,7 @@
 #include "editor/product/tests/editor_instance.h"
 #include "gui/core/tests/test_window.h"
 #include "plugin/automation.h"
+#include "plugin/modulation/driver_edit.h"
 
 // With the mouse and the keys of a musician, in the finished editor.
 
@@ -99,6 +100,33 @@ TEST_F(Modulation, HostsHearOfAnotherOrder) {
     EXPECT_EQ(plugin.multiParameters[1].value.Get(), 0.25);
     const int index = plugin.multiParameters[1].value.adapter->firstIndex;
     EXPECT_NE(instance.heard.find(" " + std::to_string(index) + "=0.25 "), std::string::npos);
+}
+
+TEST_F(Modulation, HostsHearWhatOtherChangesBring) {
+    const auto hears = [&](const TwPluginParameter& record) {
+        const std::string value = std::to_string(record.Get()).substr(0, 4);
+        const std::string report = " " + std::to_string(record.adapter->firstIndex) + "=" + value + " ";
+        return instance.heard.find(report) != std::string::npos;
+    };
+    AttachController("multiparam0");
+    EXPECT_EQ(plugin.midiControllers.controllers[0].enabled.Get(), 1);
+    EXPECT_TRUE(hears(plugin.midiControllers.controllers[0].enabled));
+    Type(TwKeyEscape, 1);
+
+    TwMultiParameter& multiParameter = plugin.multiParameters[0];
+    const TwPluginParameter& value = multiParameter.hostRanges[0][0];
+    Choose("multiparam0", ClearAndLearn);
+    for (int i = 0; i < 2; ++i) Press(Get("LR encoding"), Event::LeftDown);
+    Press(Get("multiparam0"), Event::LeftDown);
+    EXPECT_EQ(value.Get(), 0);
+    EXPECT_TRUE(hears(value));
+
+    TwDriverEdit edit(multiParameter);
+    edit.Add(edit.Read().revision, 0, 1);
+    edit.Delete(edit.Read().revision, 0);
+    instance.Pump();
+    EXPECT_EQ(value.Get(), 0.5) << "the second one has moved up";
+    EXPECT_TRUE(hears(value));
 }
 
 } // namespace
