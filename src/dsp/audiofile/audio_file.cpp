@@ -10,18 +10,17 @@ namespace {
 
 using Reader = void (*)(TwAudioSample&, TwStream&);
 
-/// By how their extensions begin, in the order in which files with another one are tried.
+/// In the order in which files with another extension are tried. "aiff" and the like begin with "aif".
 constexpr struct {
     const char* extension;
     Reader read;
 } formats[] = {{"wav", ReadWAV}, {"aif", ReadAIFF}, {"taf", ReadTAF}, {"flac", ReadFLAC}, {"mp3", ReadMPEG}};
 
 Reader FindReader(const TwString& extension) {
-    const TwString name = extension.ToLower();
-    for (const auto& format : formats) {
-        const TwString beginning = TwString::Literal(format.extension);
-        if (name.Mid(0, beginning.Length()) == beginning) return format.read;
-    }
+    TwString name = extension.ToLower();
+    if (name.Mid(0, 3) == "aif") name = "aif";
+    for (const auto& format : formats)
+        if (name == TwString::Literal(format.extension)) return format.read;
     return nullptr;
 }
 

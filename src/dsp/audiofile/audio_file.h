@@ -8,6 +8,9 @@
 
 #include <functional>
 
+/// Of the files that are known, for whoever asks for one. Dialogs may show fewer.
+inline constexpr char AudioFileExtensions[] = "wav;taf;aif;aiff;mp3;flac";
+
 /// Reads a sound from a file: WAV, AIFF, FLAC, MPEG audio or TAF, our own format. The extension chooses the
 /// reader; files with an unknown one are tried with each. Throws `TwException` when no sound can be read, and
 /// then leaves `sample` as it was.

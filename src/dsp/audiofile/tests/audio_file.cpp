@@ -12,6 +12,7 @@
 #include <fstream>
 #include <iterator>
 #include <random>
+#include <sstream>
 
 namespace {
 
@@ -109,6 +110,9 @@ TEST(AudioFile, ContentDecidesWhereTheExtensionDoesNot) {
         return GetError([&] { LoadAudioFile(sample, TwString::FromUtf8(folder + "/" + name)); });
     };
     EXPECT_EQ(load("sound.dat", "no sound"), "Unknown audio format " + path + ".");
+    std::istringstream extensions(AudioFileExtensions);
+    for (std::string extension; std::getline(extensions, extension, ';');)
+        EXPECT_EQ(load("x." + extension, "no sound").find("Unknown"), std::string::npos) << extension;
     EXPECT_EQ(load("x.WAV", Load("pcm16.aif")),
               "Invalid file contents. The stream is not a standard RIFF file.");
     EXPECT_EQ(load("x.aifc", Load("pcm16.wav")),
