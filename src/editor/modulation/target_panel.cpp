@@ -35,7 +35,9 @@ public:
     int GetCheck() const override { return IsThere() && panel_.copy_.targets[index_].enabled; }
     void SetCheck(int check) override {
         panel_.edit_.Set(panel_.copy_.revision, index_, Edit::Enabled, check != 0);
-        panel_.copy_ = panel_.edit_.Read();
+        // Where a project with fewer has come meanwhile, the panel's next refresh makes other rows.
+        if (auto now = panel_.edit_.Read(); now.targets.size() == panel_.copy_.targets.size())
+            panel_.copy_ = std::move(now);
     }
 
 private:
@@ -267,14 +269,16 @@ void TargetPanel::OnSelect(const TwOnNotifyParams&) {
 /// The host has moved a range. Somebody may be drawing the shape meanwhile.
 void TargetPanel::OnAutomated(const TwOnNotifyParams&) {
     TwDriverEdit::Copy now = edit_.Read();
-    if (now.revision != copy_.revision) return Refresh();
+    if (now.revision != copy_.revision || int(now.targets.size()) != list_->GetCount()) return Refresh();
     copy_ = std::move(now);
     for (TwControlValue* const value : values_) value->Actualise();
 }
 
 void TargetPanel::OnShapeChanged(const TwOnNotifyParams&) {
-    edit_.SetShape(copy_.revision, selected_, shape_->GetEnvelope());
+    const bool isSet = edit_.SetShape(copy_.revision, selected_, shape_->GetEnvelope());
     copy_ = edit_.Read();
+    // A project with other targets may have come meanwhile.
+    if (!isSet || list_->GetCount() != int(copy_.targets.size())) Refresh();
 }
 
 void TargetPanel::Choose() {

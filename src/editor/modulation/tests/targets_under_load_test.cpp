@@ -113,6 +113,26 @@ TEST_F(TargetWindows, FollowThePluginWhileItPlaysLoadsAndIsAutomated) {
     EXPECT_EQ(list.GetItem(0).GetId(), plugin.GetParameterID(2));
 }
 
+TEST_F(TargetWindows, AProjectWithFewerTargetsMayComeBeforeAClick) {
+    const std::string one = SaveState(plugin);
+    Choose(modulated, "add", 1);
+    auto& list = Find<TwListBox>(modulated, "List");
+    ASSERT_EQ(list.GetCount(), 2);
+    {
+        const Gui::Door door(gui);
+        list.SetSelected(1, true);
+    }
+    Pump();
+    LoadState(plugin, one);
+    {
+        const Gui::Door door(gui);
+        list.GetItem(1).SetCheck(1); // nobody has looked again yet
+        plugin.modulators[0].hostRanges[0][0].adapter->changed.Fire({});
+    }
+    Pump();
+    EXPECT_EQ(list.GetCount(), 1);
+}
+
 // VST 2.4 hosts may have a thread for editors.
 TEST_F(TargetWindows, OfShapesStayOpenWhileAHostLoadsOthers) {
     TwSignalGenerator& generator = plugin.modulators[0].generator;
