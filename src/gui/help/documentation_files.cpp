@@ -4,6 +4,8 @@
 #include "core/formatter.h"
 #include "io/file_stream.h"
 
+#include <string_view>
+
 TwString TwDocumentationPictures::Save(const TwBitmap& window, const TwRect& area, const TwString& name) {
     const TwRect seen = area.Intersect({0, 0, window.GetWidth() - 1, window.GetHeight() - 1});
     if (seen.left > seen.right || seen.top > seen.bottom) return {};
@@ -13,9 +15,10 @@ TwString TwDocumentationPictures::Save(const TwBitmap& window, const TwRect& are
     const TwPixels pixels = part;
     for (int i = 0; i < part.GetWidth() * part.GetHeight(); ++i) pixels.pixels[i].alpha = 255;
 
+    constexpr std::u16string_view InNoLink = u"/\"#%?";
     TwString base;
     for (int i = 0; i < name.Length() && base.Length() < 250 - folder_.Length(); ++i)
-        if (name[i] != u'/') base.AppendChar(name[i]);
+        if (InNoLink.find(name[i]) == InNoLink.npos) base.AppendChar(name[i]);
     if (base.IsEmpty()) base = "window";
     TwString file = base + ".png";
     for (int number = 0; number < 1000 && !names_.insert(file.ToUtf8()).second; ++number)

@@ -38,6 +38,7 @@ void ShowInBrowser(TwControl& control) {
     TwFile::CreatePath(folder);
     TwString name = control.GetName().IsEmpty() ? module.name : control.GetName();
     name.ReplaceNoCase("Tarnwell ", {});
+    name.ReplaceNoCase("/", {}); // users name controls, too
     const TwString file = CombinePaths(folder, name + "_documentation.htm");
     GenerateDocumentation(control, file);
     if (!TwFile::ExecuteWWW(file))
