@@ -43,6 +43,9 @@ public:
 
     void RestoreState(const TwXMLItem& state) override;
 
+protected:
+    bool HasOwnHelp() const override { return true; }
+
 private:
     void Refresh(const TwString& focusedName);
     void Follow();

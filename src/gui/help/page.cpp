@@ -36,6 +36,12 @@ bool IsInterval(const TwControl& control) {
 bool IsMultiSelect(const TwControl& control) {
     return Check<TwListBox>(control, [](auto& list) { return list.multiSelect; });
 }
+bool EnterChecks(const TwControl& control) {
+    return Check<TwListBox>(control, [](auto& list) { return list.itemChecks && !list.multiSelect; });
+}
+bool SpaceChecks(const TwControl& control) {
+    return Check<TwTreeControl>(control, [](auto& tree) { return tree.itemChecks; });
+}
 bool HasMovableItems(const TwControl& control) {
     return Check<TwListBox>(control, [](auto& list) { return list.itemMovable; });
 }
@@ -58,7 +64,7 @@ constexpr Line EditLines[] = {
     {"<control>Ctrl+A</control> selects the whole text."},
     {"<control>Ctrl+Tab</control> inserts a tab. The Tab key alone moves the keyboard focus to the next "
      "control."},
-    {"<control>Up, Down or Space key</control> or a click on the button shows the menu.", Is<TwComboEdit>},
+    {"<control>Up or Down key</control> or a click on the button shows the menu.", Is<TwComboEdit>},
 };
 
 constexpr Line SwitcherLines[] = {
@@ -100,7 +106,7 @@ constexpr Line ValueLines[] = {
 constexpr Line ZoomerLines[] = {
     {"<control>Plus (+) button</control> zooms in."},
     {"<control>Minus (-) button</control> zooms out."},
-    {"<control>Slash (/) button</control> zooms to the default ratio, which typically shows everything."},
+    {"<control>Dot button</control> zooms to the default ratio, which typically shows everything."},
 };
 
 constexpr Line TabSetLines[] = {
@@ -147,7 +153,8 @@ constexpr Line ListLines[] = {
     {"<control>Mouse wheel</control> scrolls the view."},
     {"<control>Arrow keys</control>, <control>Page Up</control> and <control>Page Down</control> move the "
      "selection."},
-    {"<control>Enter</control> checks or unchecks the selected items."},
+    {"<control>Enter</control> checks or unchecks the selected item.", EnterChecks},
+    {"<control>Enter</control> selects or deselects the item that has the focus.", IsMultiSelect},
     {"<control>Home key</control> selects the first item, <control>End key</control> selects the last one."},
     {"<control>Click with Ctrl</control> switches the selection of an item.", IsMultiSelect},
     {"<control>Click with Shift</control> selects all items from the selected one to the clicked one.",
@@ -157,10 +164,11 @@ constexpr Line ListLines[] = {
 constexpr Line TreeLines[] = {
     {"<control>Left mouse button</control> selects an item. If you click on a check box, the item will be "
      "checked or unchecked."},
-    {"<control>Mouse wheel</control>, <control>Up</control> and <control>Down</control> arrow keys, "
-     "<control>Page Up</control> and <control>Page Down</control> move the selection."},
+    {"<control>Mouse wheel</control> scrolls the view, or moves the selection when everything fits into it."},
+    {"<control>Up</control> and <control>Down</control> arrow keys, <control>Page Up</control> and "
+     "<control>Page Down</control> move the selection."},
     {"<control>Enter</control> opens or closes the selected item."},
-    {"<control>Space</control> checks or unchecks the selected item."},
+    {"<control>Space</control> checks or unchecks the selected item.", SpaceChecks},
     {"<control>Home key</control> selects the topmost item, <control>End key</control> selects the last "
      "one."},
 };

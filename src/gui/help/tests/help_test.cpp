@@ -6,6 +6,7 @@
 #include "gui/controls/splitter.h"
 #include "gui/core/side_layout.h"
 #include "gui/core/tests/test_window.h"
+#include "gui/dialogs/file_selector.h"
 #include "gui/edit/combo_edit.h"
 #include "gui/graphs/vector_editor.h"
 #include "gui/graphs/zoomer.h"
@@ -42,7 +43,7 @@ TEST_F(Help, EachKindOfControlHasItsPage) {
     } cases[] = {
         {new TwButton(&window, "", {}), "", 0, ""},
         {new TwMultiLineEdit(&window, ""), "Edit", 5, "<control>Ctrl+Tab"},
-        {new TwComboEdit(&window, ""), "Combo-edit", 6, "<control>Up, Down or Space key</control>"},
+        {new TwComboEdit(&window, ""), "Combo-edit", 6, "<control>Up or Down key</control>"},
         {new TwTracker(&window, "", number()), "Tracker", 6, "<control>Shift + left"},
         {new TwTracker(&window, "", number(), number()), "Interval tracker", 7, "<control>Home"},
         {new TwKnob(&window, "", number()), "Knob", 6, "<control>Shift + left"},
@@ -50,6 +51,7 @@ TEST_F(Help, EachKindOfControlHasItsPage) {
          "<control>Shift + left mouse button</control> or"},
         {new TwVector2DEditor(&window, ""), "Vector editor", 1, "<control>Click or drag"},
         {list, "Multi-selection list box", 8, "<control>Click with Shift"},
+        {new TwListBox(&window, ""), "List box", 4, "<control>Home"}, // Enter is for others
     };
     for (const auto& [control, title, lines, last] : cases) {
         const TwHelpPage page = GetPage(control);
@@ -115,6 +117,8 @@ TEST_F(Help, CaptionsAskWhereThereIsAnAnswer) {
     EXPECT_TRUE(hasButton(new TwEdit(&window, "")));
     EXPECT_TRUE(hasButton(new TwZoomer(&window, "", true)));
     EXPECT_TRUE(hasButton(new TwProgressBar(&window, "")));
+    EXPECT_TRUE(hasButton(new TwVector2DEditor(&window, "")));
+    EXPECT_TRUE(hasButton(new TwFileSelector(&window, "")));
     EXPECT_TRUE(
         hasButton(new TwTracker(&window, "", std::make_unique<TwValueNumber<double>>(0.0, 0.0, 1.0))));
 }
@@ -240,9 +244,10 @@ TEST_F(Help, TellsWhereItIsWhenNoBrowserOpens) {
     {
         const Gui::Door door(gui);
         window.minimalClientSize = {300, 200};
-        window.SetHelpText("<name>Everything</name> is easy.");
+        auto* const dial = new TwButton(&window, "Dry/Wet", TextContent("Dry")); // a name that the user gave
+        dial->SetHelpText("<name>Everything</name> is easy.");
         ASSERT_TRUE(window.OpenInside(1));
-        help.Show(window, true);
+        help.Show(*dial, true);
     }
     setenv("PATH", folder.path.c_str(), 1);
     for (const uint32_t key : {TwKeyTab, TwKeyReturn}) { // "View in web browser"
