@@ -84,13 +84,13 @@ public:
         int added = 0;
         const TwPresets merged = document_.Change([&](TwXMLItem& root) {
             added = MergePresetTrees(root, received, next);
-            root.SetAttribute("LastOnlineExchange", now);
             root.SetIntAttribute("ExchangeIndex", next);
             return true;
         });
         Report(3);
 
         TwXMLItem upload = *merged;
+        upload.SetAttribute("LastOnlineExchange", now);
         if (knownIndex)
             upload.SetAttribute("ExchangeIndex", knownIndex->value);
         else
@@ -101,6 +101,7 @@ public:
             Send(upload);
             MarkAsSent(*merged);
         }
+        storeTime(); // last, so that what could not be sent does not have to wait
         Report(5);
         Report(6);
         return added;

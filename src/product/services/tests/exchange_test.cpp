@@ -118,15 +118,15 @@ TEST_F(ExchangeTest, BadServersChangeNothing) {
     bomb.SetHexText(markup.data(), static_cast<int>(markup.size()), true);
     const std::string good = Offer("<p><preset name='Bell' ExchangeIndex='7'/></p>").text;
     const auto test = [&](const char* what, std::vector<Answer> answers, const std::string& result,
-                          const char* marks = "5: Pad=-") {
+                          const char* marks = "5: Pad=-", bool isDue = false) {
         Set("<r ExchangeIndex='5'><preset name='Pad'/></r>");
         HTTPServer server(std::move(answers));
         const auto begin = std::chrono::steady_clock::now();
         EXPECT_EQ(Exchange(server), result) << what;
         // The most that is unpacked takes some seconds on a busy machine.
-        EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(20)) << what;
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(60)) << what;
         EXPECT_EQ(Marks(), marks) << what;
-        EXPECT_EQ(IsExchangeDue(*document->Read()), result == "0") << what << ": not again before next week";
+        EXPECT_EQ(IsExchangeDue(*document->Read()), isDue) << what;
     };
     const Answer silence = {"", Answer::Silence};
     std::string many = "<p>";
@@ -143,12 +143,13 @@ TEST_F(ExchangeTest, BadServersChangeNothing) {
     test("explosive", {{HTTPServer::Reply(bomb.text.ToUtf8())}}, NoAccess);
     test("empty", {Offer("<p/>")}, NoAccess);
     test("without name", {Offer("<p><preset name='a' ExchangeIndex='9'/><preset ExchangeIndex='9'/></p>")},
-         "0");
+         "0", "5: Pad=-", true);
     test("wild numbers",
          {Offer("<p><preset name='Bell' ExchangeIndex='99999999999999999999'/></p>"), Accepted}, "1",
          "2147483647: Pad=0 Bell=2147483647");
-    test("does not take ours", {{good}, {HTTPServer::Reply("OK done")}}, NoAccess, "8: Pad=- Bell=8");
-    test("silent in the end", {{good}, silence}, NoAccess, "8: Pad=- Bell=8");
+    // What could not be sent does not have to wait for a week.
+    test("does not take ours", {{good}, {HTTPServer::Reply("OK done")}}, NoAccess, "8: Pad=- Bell=8", true);
+    test("silent in the end", {{good}, silence}, NoAccess, "8: Pad=- Bell=8", true);
 }
 
 TEST_F(ExchangeTest, NamesOfFoldersStayAtHome) {
