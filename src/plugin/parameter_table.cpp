@@ -5,6 +5,7 @@
 #include "values/parameter_text.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 
 /// Calls `use` with the entry, if there is one.
@@ -205,10 +206,11 @@ void TwParameterTable::ReplaceTemporary(std::shared_ptr<TwTemporaryParameters> r
 
 void TwParameterTable::UpdateEditors() {
     if (hostOutdated.exchange(false)) SendAllParameters();
-    const auto update = [](const Adapters& adapters) {
+    const auto take = [](std::atomic<bool>& flag) { return flag && flag.exchange(false); }; // looks are cheap
+    const auto update = [take](const Adapters& adapters) {
         for (const auto& adapter : adapters) {
-            if (adapter->hostOutdated.exchange(false)) adapter->SendAllAutomation();
-            if (adapter->editorOutdated.exchange(false)) adapter->changed.Fire({nullptr, adapter.get()});
+            if (take(adapter->hostOutdated)) adapter->SendAllAutomation();
+            if (take(adapter->editorOutdated)) adapter->changed.Fire({nullptr, adapter.get()});
         }
     };
     update(adapters_);

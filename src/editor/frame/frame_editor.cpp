@@ -159,8 +159,16 @@ void TwFrameEditor::OnPump() {
 /// Curves, assignments and names are no parameters, so the host does not see when they change.
 void TwFrameEditor::ReportStateChange() {
     if (!frame_.adapter || !frame_.adapter->HearsOfStateChanges()) return;
-    const TwStoreDocument document(true, "settings");
+    TwStoreDocument document(true, "settings");
     frame_.Store(document);
+    // Parameters it does see, and modulators move them all the time.
+    TwXMLItem seen;
+    for (int i = 0; i < frame_.effect.info.parameterCount; ++i)
+        if (const TwPluginParameter& record = frame_.effect.info.parameters[i]; record.adapter)
+            record.Save(seen, false);
+    for (const TwAttribute* each : seen.GetAttributes()) document.root.RemoveAttribute(each->name);
+    for (TwXMLItem* each : document.root.GetOrAddSubItem("MultiParameters")->GetSubItems())
+        each->RemoveAttribute("Value");
     TwMemoryStream stream;
     document.root.Write(stream, true);
     const std::string_view text(reinterpret_cast<const char*>(stream.GetData()), stream.GetSize());
@@ -300,11 +308,14 @@ ModulationWindows TwFrameEditor::GetModulationWindows(TwWindow& window) {
         place = std::move(made);
         return place.get();
     };
+    // The window that is still open writes its place down, where the next one reads it.
     const auto buildModulator = [this, &window, own](int index) {
+        modulators_[index].reset();
         return own(modulators_[index], std::make_unique<ModulatorWindow>(window, frame_, index), "FModulator",
                    index);
     };
     const auto buildMultiParameter = [this, &window, own](int index) {
+        multiParameters_[index].reset();
         return own(multiParameters_[index],
                    std::make_unique<MultiParameterWindow>(window, frame_, index, randomizeBank),
                    "FMultiParameter", index);

@@ -198,7 +198,6 @@ void TwPluginParameters::AddControl(TwControl* container, Record& record, int in
     if (auto* const value = dynamic_cast<TwControlValue*>(control); value && record.adapter)
         value->onHold = [&record](bool held) { record.adapter->Hold(held); };
     if (record.type == Record::Type::Text) control->OnNotify.Connect<&Item::OnTyped>(&item);
-    item.Show();
     auto& grid = static_cast<TwLayoutGrid&>(*container->GetLayouts().back());
     if (needsLabel) {
         auto* const label = new TwStatic(container, control->GetName() + "Label", TextContent(record.name));
@@ -216,6 +215,7 @@ void TwPluginParameters::AddControl(TwControl* container, Record& record, int in
     }
     grid.AppendControl(control);
     if (!needsLabel) grid.SetColumnSpan(control, 2);
+    item.Show(); // with its label
 }
 
 TwControl* TwPluginParameters::AddAction(TwControl* container, Record& record, int index) {
@@ -283,6 +283,7 @@ void TwPluginParameters::ShowTemporary() {
 }
 
 TwWindow* TwPluginParameters::MakeAdvancedWindow() {
+    advancedWindow_.reset(); // it writes its place down, where the next one reads it
     auto window = std::make_unique<TwWindow>(GetWindow(), "AdvancedSettings", Translate("Advanced settings"));
     window->SetCaptionType(TwCaptionType::Normal);
     const TwCloseButtonBar close(window.get());

@@ -78,6 +78,8 @@ public:
     const TwPointer& GetPointer() const { return pointer_; }
     /// Whether the user has released a button, turned the wheel or used a key since this was last asked.
     bool TakeInput() { return std::exchange(hadInput_, false); }
+    /// For work that goes on after the input that began it: only now has it changed anything.
+    void NoteInput() { hadInput_ = true; }
     /// As the screen tells it now, which takes longer.
     const TwPointer& AskPointer();
     void MovePointer(TwVector2DT<int> position);

@@ -156,6 +156,19 @@ TEST_F(SecondEffect, TheSwitchOfAGroupEnablesItsContents) {
     EXPECT_FALSE(trim.IsEnabled());
 }
 
+TEST_F(SecondEffect, LabelsLookLikeTheirControls) {
+    effect.parameters[Effect::Curve].layout.enabled = false; // from the beginning
+    editor->Detach();
+    editor = std::make_unique<ToneEditor>(*plugin, [this] { return display.Connect(); });
+    editor->Attach(1);
+    const TwControl& label = ::Find<TwControl>(GetPanel(), "CurveLabel");
+    EXPECT_FALSE(label.IsEnabled());
+    effect.parameters[Effect::Curve].layout.enabled = true;
+    effect.CallHostWithIndex(Effect::Curve);
+    Pump();
+    EXPECT_TRUE(label.IsEnabled());
+}
+
 TEST_F(SecondEffect, WhatTheEffectReportsIsShownAndToldToTheHost) {
     effect.parameters[Effect::Trim].value = 6;
     effect.CallHostWithIndex(Effect::Trim);
@@ -193,6 +206,9 @@ TEST_F(SecondEffect, TheHostHearsThatItsProjectHasChanged) {
     Do([&] { ::Find<TwEdit>(GetPanel(), "Notes").SetFocus(); });
     EXPECT_EQ(press(u'x'), 1) << "texts are no parameters";
     EXPECT_EQ(press(TwKeyReturn), 0) << "nothing has changed";
+    editor->Key(u'y', 0, true); // caught by the host
+    editor->Pump();
+    EXPECT_EQ(std::exchange(stateChanges, 0), 1);
 
     // What comes from the host is no news for it.
     effect.parameters[Effect::Notes].textValue = "loaded";
@@ -321,6 +337,24 @@ void Drive(TwLFO& modulator, int parameter) {
     modulator.ChooseParameter(0, parameter);
     modulator.EnableTarget(0, true);
     modulator.parameters[TwLFO::Parameter::Enabled].value = 1;
+}
+
+TEST_F(SecondEffect, WhatModulatorsMoveDoesNotChangeTheProject) {
+    TwMultiParameter& knob = plugin->multiParameters[0];
+    knob.ChooseParameter(0, effect.parameters[Effect::Trim].adapter->firstIndex);
+    knob.EnableTarget(0, true);
+    Drive(plugin->modulators[0], knob.value.adapter->firstIndex);
+    const auto click = [&] { // anywhere
+        display.Click(1, 1);
+        editor->Pump();
+        return std::exchange(stateChanges, 0);
+    };
+    Process(4800);
+    EXPECT_EQ(click(), 1) << "it has got a modulator";
+    const double before = GetPlain(Effect::Trim);
+    for (int i = 0; i < 20; ++i) Process(4800);
+    EXPECT_NE(GetPlain(Effect::Trim), before);
+    EXPECT_EQ(click(), 0);
 }
 
 TEST_F(SecondEffect, StagesComeAndGoWhileModulatorsMoveThem) {

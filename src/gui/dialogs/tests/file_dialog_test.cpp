@@ -1,6 +1,7 @@
 #include "gui/dialogs/file_dialog.h"
 
 #include "core/file.h"
+#include "core/thread.h"
 #include "gui/controls/button.h"
 #include "gui/core/side_layout.h"
 #include "gui/core/tests/dialog_test.h"
@@ -56,6 +57,15 @@ protected:
     void Click(TwControl& parent, const char* button) {
         const Gui::Door door(gui);
         Find<TwButton>(parent, button).Click();
+    }
+
+    /// On a busy machine, even short work gets a window in front of the dialog.
+    void FinishWork() {
+        for (int i = 0; i < 5000 && display.GetWindowCount() > 2; ++i) {
+            display.time += 100;
+            gui.Pump();
+            TwThread::Sleep(1);
+        }
     }
 
     const TwString root = CombinePaths(TwFile::GetSystemPath(TwFile::TempPath),
@@ -298,6 +308,7 @@ TEST_F(FileDialogs, FoldersAreManaged) {
     Click(tree, "delete");
     Press(TwKeyTab);
     Press(TwKeyReturn);
+    FinishWork();
     EXPECT_FALSE(TwFile::Exists(At("Robots")));
     EXPECT_EQ(path.GetText(), At("Choirs")); // the row above
 }
@@ -345,6 +356,7 @@ TEST_F(FileDialogs, FilesAreManaged) {
     Press(TwKeyDelete);
     Press(TwKeyTab);
     Press(TwKeyReturn);
+    FinishWork();
     EXPECT_FALSE(TwFile::Exists(At("Zebra.vcp")));
     EXPECT_EQ(list.GetFocusedName(), "Whisper.vcp");
 }

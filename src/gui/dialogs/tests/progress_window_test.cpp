@@ -71,6 +71,17 @@ TEST_F(LongWork, EndsWithItsWindow) {
     EXPECT_EQ(outcome, "Disk full.");
 }
 
+TEST_F(LongWork, HasItsEffectAfterTheInputThatBeganIt) {
+    std::atomic<bool> mayEnd = false;
+    Start([&](TwProgress&) {
+        while (!mayEnd) TwThread::Sleep(1);
+    });
+    gui.TakeInput();
+    mayEnd = true;
+    PumpUntil([&] { return !outcome.empty(); });
+    EXPECT_TRUE(gui.TakeInput());
+}
+
 TEST_F(LongWork, ShowsAsManyLevelsAsItHasNow) {
     std::atomic<int> wanted = 1;
     Start([&](TwProgress& progress) {
