@@ -71,6 +71,9 @@ public:
         change();
         if (isAlone) Hold(false);
     }
+    /// What the host or a modulator has set since this was asked last, if anything. For an editor that
+    /// changes the value as a whole.
+    virtual std::optional<double> TakePlayed(int /*sub*/) { return {}; }
 
     TwParameterTable* owner = nullptr;
     int32_t count = 1;

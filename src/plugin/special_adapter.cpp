@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 constexpr double LongestTime = 10.0;
@@ -21,6 +22,17 @@ double FromBalance(double balance) { return (balance + 1) / 2; }
 void TwSpecialAdapter::SetParameter(int sub, double value, bool silent) {
     TwLockGuard guard(place_.lock);
     if (Write(sub, value)) OnChange(silent);
+    if (!silent) played_[sub] = Read(sub); // a ramp also leads to what the user has set
+}
+
+std::optional<double> TwSpecialAdapter::TakePlayed(int sub) {
+    TwLockGuard guard(place_.lock);
+    return std::exchange(played_[sub], {});
+}
+
+void TwSpecialAdapter::SetCount(int newCount) {
+    count = newCount;
+    played_.resize(newCount);
 }
 
 double TwSpecialAdapter::GetParameter(int sub) {
@@ -49,7 +61,7 @@ void TwSpecialAdapter::OnChange(bool silent) {
 
 void TwFieldAdapter::Add(const TwString& name, Range range, Field value) {
     fields_.push_back({name, range, value});
-    count = static_cast<int32_t>(fields_.size());
+    SetCount(static_cast<int>(fields_.size()));
 }
 
 double TwFieldAdapter::Normalize(Range range, double plain) {
@@ -262,7 +274,7 @@ bool TwADSRAdapter::WriteRandom(double) {
 
 TwEnvelopeAdapter::TwEnvelopeAdapter(TwEnvelope& envelope, const Place& place)
     : TwSpecialAdapter(place), envelope_(envelope) {
-    count = EnvelopePointCount * ComponentCount;
+    SetCount(EnvelopePointCount * ComponentCount);
 }
 
 TwString TwEnvelopeAdapter::GetParameterName(int sub) {

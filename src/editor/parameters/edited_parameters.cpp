@@ -2,6 +2,8 @@
 
 #include "plugin/automation.h"
 
+#include <cmath>
+
 namespace {
 
 constexpr int Tick = 50; // milliseconds
@@ -19,7 +21,8 @@ EditedParameters::EditedParameters(TwControl& editor, const std::vector<TwAutoma
     inDocumentation = false;
     SetControlType(TwControlType::NoBackground);
     for (TwAutomationAdapter* const adapter : adapters)
-        for (int i = 0; i < adapter->count; ++i) values_.push_back({adapter, i, adapter->GetParameter(i)});
+        for (int i = 0; i < adapter->count; ++i) values_.push_back({adapter, i, 0});
+    Learn();
 }
 
 void EditedParameters::Follow(std::function<void()> show) {
@@ -37,13 +40,23 @@ void EditedParameters::OnAutomated(const TwOnNotifyParams&) {
 }
 
 void EditedParameters::Learn() {
-    for (Value& value : values_) value.known = value.adapter->GetParameter(value.sub);
+    for (Value& value : values_) {
+        value.adapter->TakePlayed(value.sub);
+        value.known = value.adapter->GetParameter(value.sub);
+    }
 }
 
 void EditedParameters::Report() {
     for (Value& value : values_) {
         const double now = value.adapter->GetParameter(value.sub);
-        if (std::exchange(value.known, now) == now) continue;
+        const std::optional<double> played = value.adapter->TakePlayed(value.sub);
+        const bool isPlayed = played && std::fabs(now - *played) < 1e-9; // ramps round it
+        if (played && !isPlayed && now == value.known && !value.isHeld) {
+            // The editor has stored all as it showed them, over what the host plays.
+            value.adapter->SetParameter(value.sub, *played, false);
+            continue;
+        }
+        if (std::exchange(value.known, now) == now || isPlayed) continue;
         if (!std::exchange(value.isHeld, true)) value.adapter->Hold(true, value.sub);
         value.adapter->SendAutomation(value.sub);
         ticksLeft_ = IsMouseDown() ? 1 : TicksBetweenSteps;

@@ -107,6 +107,7 @@ void BandCurvesWindow::Enable(bool on) {
 }
 
 void BandCurvesWindow::Actualise() {
+    parameters_->Learn();
     const int index = effect_.selectedCurve;
     const VocoderCurve& kind = VocoderCurves[index];
     const TwEnvelope curve = [&] {
@@ -127,7 +128,6 @@ void BandCurvesWindow::Actualise() {
 }
 
 void BandCurvesWindow::Store(const TwEnvelope& curve) {
-    parameters_->Learn();
     TwEnvelope stored = curve;
     {
         TwLockGuard guard(*effect_.lock);

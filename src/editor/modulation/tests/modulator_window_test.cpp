@@ -153,6 +153,13 @@ TEST_F(ModulatorWindows, HostsAndTheEditorShareTheShape) {
     gui.Pump();
     EXPECT_EQ(shape.GetValue()->GetNormalized(), 1);
     EXPECT_EQ(host.heard, std::vector{index}) << "what it has said itself";
+    plugin.SetParameter(index + 3, 0.7); // it plays on while the user turns something else
+    Do([&] {
+        shape.SetNormalized(0.5);
+        plugin.Process(512); // both glide there
+    });
+    gui.Pump();
+    EXPECT_EQ(host.heard, std::vector(2, index));
     display.time += 600;
     gui.Pump();
 

@@ -201,13 +201,18 @@ TEST_F(BandWindows, ADragIsOneEdit) {
     EXPECT_GT(getPoint().y, before);
     EXPECT_EQ(automated.bands.curves[AttackFactors].points[1]->y, 4);
     EXPECT_EQ(host.heard, "(1 1 1 1 1 ");
-    send(TwSystemEvent::LeftUp, 40, 0);
-    send(TwSystemEvent::MouseMove, 40, 0);
-    EXPECT_EQ(host.heard, "(1 1 1 1 1 )1 ");
+    // What comes between two pictures of the curve is the host's, too.
+    frame.SetParameter(frame.FindParameterIndex("Graph Attack - Point 2 Y"), 0.5);
+    send(TwSystemEvent::MouseMove, 50, TwSystemEvent::LeftButton);
+    EXPECT_EQ(automated.bands.curves[AttackFactors].points[1]->y, 0);
+    EXPECT_EQ(host.heard, "(1 1 1 1 1 1 ");
+    send(TwSystemEvent::LeftUp, 50, 0);
+    send(TwSystemEvent::MouseMove, 50, 0);
+    EXPECT_EQ(host.heard, "(1 1 1 1 1 1 )1 ");
 
     // Notches of the wheel belong together, until the window goes.
     host.heard.clear();
-    for (int i = 0; i < 3; ++i) send(TwSystemEvent::Wheel, 40, 0, 120);
+    for (int i = 0; i < 3; ++i) send(TwSystemEvent::Wheel, 50, 0, 120);
     EXPECT_EQ(host.heard, "(3 3 3 3 ");
     Do([&] { curves.Close(); });
     EXPECT_EQ(host.heard, "(3 3 3 3 )3 ");
