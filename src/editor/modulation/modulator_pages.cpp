@@ -27,8 +27,10 @@ constexpr const char EnableHelp[] =
 } // namespace
 
 ModulatorPages::RMSLength& ModulatorPages::RMSLength::operator=(double value) {
-    parameter.value = value;
-    parameter.adapter->SendAllAutomation();
+    parameter.adapter->Touch([&] {
+        parameter.value = value;
+        parameter.adapter->SendAllAutomation();
+    });
     return *this;
 }
 

@@ -24,7 +24,7 @@ std::unique_ptr<TwValue> MultiParameterControls::CreateValue() {
     value->SetIncrements(0.001, 0.01);
     value->textCallback = [this](const TwString& text) {
         if (text.IsEmpty()) return parameter_.GetCurrentValueText();
-        parameter_.SetValueText(text);
+        if (const std::optional<double> typed = parameter_.ValueFromText(text)) link_ = *typed;
         return TwString();
     };
     return value;

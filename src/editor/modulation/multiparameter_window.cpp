@@ -143,8 +143,8 @@ void MultiParameterWindow::ShowMode() {
 
 void MultiParameterWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
     if (params.item & (TwUILink::MultiParameterEditors | TwUILink::Layout)) {
-        name_->SetText(Read(parameter_.name));
-        group_->SetText(Read(parameter_.group));
+        name_->ReplaceText(Read(parameter_.name));
+        group_->ReplaceText(Read(parameter_.group));
         for (TwControlValue* const control : globals_) control->Actualise();
         targets_->Refresh();
         ShowMode();

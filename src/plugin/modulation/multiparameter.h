@@ -44,8 +44,6 @@ public:
     std::optional<double> ValueFromText(const TwString& text);
     /// For the knob: where the parameters are now.
     TwString GetCurrentValueText();
-    /// For the knob: sets what the text means and applies it.
-    void SetValueText(const TwString& text);
 
     // Banks. Those that change where the present value leads apply it.
     void LoadBank(int bank);

@@ -70,10 +70,3 @@ double TwMultiParameter::FindValue(double wanted) {
     }
     return low;
 }
-
-void TwMultiParameter::SetValueText(const TwString& text) {
-    const std::optional<double> meant = ValueFromText(text);
-    if (!meant) return;
-    value.Set(*meant);
-    Apply(true);
-}

@@ -4,6 +4,7 @@
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
 #include "gui/core/tests/test_window.h"
+#include "gui/edit/edit.h"
 #include "gui/items/list_box.h"
 #include "plugin/automation.h"
 #include "plugin/tests/silent_host.h"
@@ -122,6 +123,16 @@ TEST_F(MultiParameterWindows, OpensWithValuesThatItHasToCorrect) {
     parameter.targets[0].rangeMode = TwRangeMode(9);
     MultiParameterWindow other(window, plugin, 1, {});
     EXPECT_EQ(parameter.targets[0].rangeMode, TwRangeMode::Interval);
+}
+
+TEST_F(MultiParameterWindows, NamesFollowWhateverIsLoaded) {
+    for (const char* name : {"throat", "Throat", ""}) {
+        parameter.name = parameter.group = TwString::Literal(name);
+        plugin.ui.Refresh(TwUILink::MultiParameterEditors);
+        Refresh();
+        for (const char* field : {"Name", "Group"})
+            EXPECT_EQ(Find<TwEdit>(editor, field).GetText().ToUtf8(), name);
+    }
 }
 
 TEST_F(MultiParameterWindows, BanksHaveAColumnEach) {

@@ -171,7 +171,8 @@ TEST_F(MultiParameter, ReadsAsPercentBankOrParameter) {
         EXPECT_NEAR(rig.ParseParameterValueName(rig.IndexOf(multi.value), text).value(), c.value, 1e-6)
             << c.text;
         EXPECT_EQ(Gain(), 0.0); // asking moves nothing
-        multi.SetValueText(text);
+        multi.value.Set(multi.ValueFromText(text).value());
+        multi.Apply(true);
         EXPECT_NEAR(multi.value.value, c.value, 1e-6);
         EXPECT_EQ(multi.GetCurrentValueText(), text);
         rig.SetParameter(0, 0.0);
