@@ -260,7 +260,7 @@ void TwSignalGeneratorEditor::Show() {
     const auto isOpen = [](const auto& window) { return window && window->IsOpen(); };
     if (isOpen(customShape_) || isOpen(steps_)) {
         const std::unique_ptr<Settings> settings = CopySettings();
-        if (customShape_) customShape_->GetGraph().SetEnvelope(settings->envelope);
+        if (customShape_) customShape_->SetEnvelope(settings->envelope);
         if (steps_) steps_->SetSteps(*settings);
     }
     if (isOpen(advanced_)) advanced_->Actualise();

@@ -67,6 +67,7 @@ bool TwSignalGeneratorViewer::OnSystemEvent(const TwSystemEvent& event) {
         // The pointer stays where it is, so that no edge of the screen ends the drag.
         if (!SetMousePosition(anchor_)) anchor_ = point;
         return true;
+    case TwSystemEvent::MouseLeave:
     case TwSystemEvent::Hidden: isDragged_ = false; break;
     default: break;
     }

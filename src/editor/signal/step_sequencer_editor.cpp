@@ -161,6 +161,14 @@ void TwStepSequencerEditor::SetSteps(const Settings& steps) {
         std::ranges::equal(steps.stepTypes, steps_.stepTypes) && steps.stepCount == steps_.stepCount &&
         steps.stepBaseLowest == steps_.stepBaseLowest)
         return;
+    const auto keep = [](const auto& now, const auto& shown, auto& first) {
+        if (now != shown) first = now;
+    };
+    keep(steps.stepCount, steps_.stepCount, first_.stepCount);
+    for (int i = 0; i < Settings::MaxSteps; ++i) {
+        keep(steps.stepValues[i], steps_.stepValues[i], first_.stepValues[i]);
+        keep(steps.stepTypes[i], steps_.stepTypes[i], first_.stepTypes[i]);
+    }
     CopySteps(steps, steps_);
     Update();
     Invalidate(); // the switch in the caption, too

@@ -24,7 +24,7 @@ public:
                           const TwEnvelopeGraph* curve = nullptr);
 
     const Settings& GetSteps() const { return steps_; }
-    /// After somebody else has changed them.
+    /// After somebody else has changed them. "Cancel" leaves those changes alone.
     void SetSteps(const Settings& steps);
     static void CopySteps(const Settings& from, Settings& to);
 
@@ -51,7 +51,7 @@ private:
 
     TwPresetBar presetBar_{*this, presets, ShowPresetName, TwPresetBar::Random::Yes};
     Settings steps_;
-    const Settings first_;
+    Settings first_;
     const bool hasShapes_;
     int chosenShape_ = -1; // that steps get when they are drawn
     TwRelaxed<int32_t> currentPreset_ = 0;

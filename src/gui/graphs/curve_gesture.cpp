@@ -126,6 +126,9 @@ CurveGesture::Result CurveGesture::Handle(const TwSystemEvent& event, const TwRe
     case TwSystemEvent::Wheel: return OnWheel(event.GetWheelSteps(), at);
     case TwSystemEvent::KeyDown: return {.used = GetKeyAction(event) != KeyAction::None};
     case TwSystemEvent::KeyUp: return OnKeyUp(event);
+    case TwSystemEvent::MouseLeave:
+    case TwSystemEvent::Hidden:
+        return {.finished = true, .repaint = std::exchange(drag_, Drag::None) != Drag::None};
     default: return {};
     }
 }

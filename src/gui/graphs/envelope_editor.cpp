@@ -67,6 +67,12 @@ TwEnvelopeEditor::TwEnvelopeEditor(TwWindow& owner, const TwString& name, const 
     SetClientControl(control_);
 }
 
+void TwEnvelopeEditor::SetEnvelope(const TwEnvelope& envelope) {
+    if (envelope == GetEnvelope()) return;
+    first_ = envelope;
+    control_->graph.SetEnvelope(envelope);
+}
+
 void TwEnvelopeEditor::OnCancel(const TwOnClickParams&) {
     control_->graph.gesture.Cancel(); // or what is held would stay
     control_->SetEnvelope(&first_);

@@ -36,12 +36,14 @@ public:
                      const TwEnvelope& envelope);
 
     const TwEnvelope& GetEnvelope() const { return control_->GetEnvelope(); }
+    /// After somebody else has changed it. "Cancel" does not go back behind that.
+    void SetEnvelope(const TwEnvelope& envelope);
     TwEnvelopeGraph& GetGraph() { return control_->graph; }
 
 private:
     void OnControlChanged(const TwOnNotifyParams&) { Notify(); }
     void OnCancel(const TwOnClickParams&);
 
-    const TwEnvelope first_;
+    TwEnvelope first_;
     TwEnvelopeEditorControl* control_;
 };

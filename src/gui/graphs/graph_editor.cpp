@@ -215,6 +215,11 @@ bool TwGraphEditor::HandleDrag(const TwSystemEvent& event) {
         zoomButtons_ &= ~event.GetButton();
         return isOurs;
     }
+    case TwSystemEvent::MouseLeave:
+    case TwSystemEvent::Hidden:
+        zoomButtons_ = 0;
+        if (std::exchange(drag_, Drag::None) != Drag::None) Invalidate();
+        return false;
     default: return event.IsPress();
     }
 }

@@ -28,6 +28,8 @@ bool TwMarkerGraph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& eve
         editor.InvalidateGraph(*this);
         OnChanged.Post(&editor.GetGui().events, {{nullptr, this}});
         return true;
+    case TwSystemEvent::MouseLeave:
+    case TwSystemEvent::Hidden: isDragged_ = false; return false;
     default: return false;
     }
 }

@@ -15,6 +15,7 @@ TwVector2DEditor::TwVector2DEditor(TwControl* parent, const TwString& name, TwVe
 
 void TwVector2DEditor::SetVariable(TwVector2DT<double>* variable) {
     value_ = variable ? variable : &own_;
+    SetValue(*value_);
     Invalidate();
 }
 

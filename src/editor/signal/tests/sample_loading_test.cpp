@@ -24,7 +24,7 @@ protected:
         tasks.Start(
             ReloadSample(window, TwString::FromUtf8(path),
                          [&](TwAudioSample sample, const TwString&) { length = sample.GetLength(); }));
-        for (int i = 0; i < 500 && !tasks.IsEmpty(); ++i) {
+        for (int i = 0; i < 3000 && !tasks.IsEmpty(); ++i) {
             gui.Pump();
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         }

@@ -139,6 +139,17 @@ TEST_F(SignalGeneratorEditor, WindowsOfItStayUsableBesideEachOther) {
     gui.Pump();
 }
 
+TEST_F(SignalGeneratorEditor, CancelLeavesTheCurveThatAPresetHasBrought) {
+    Get<TwButton>({"Trackers", "edit"}).Click();
+    gui.Pump();
+    generator.envelope.points[0]->y = 0.25;
+    editor->Actualise();
+    ASSERT_TRUE(window.GetBlockingWindow());
+    Find<TwButton>(*window.GetBlockingWindow(), {"cancelbutton"}).Click();
+    gui.Pump();
+    EXPECT_EQ(generator.envelope.points[0]->y, 0.25);
+}
+
 TEST_F(SignalGeneratorEditor, TellsWhatTheUserHasChanged) {
     using Change = TwSignalGeneratorEditor::Change;
     const auto tell = [](Change::Kind kind, int index = 0) {

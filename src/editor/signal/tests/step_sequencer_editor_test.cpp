@@ -121,6 +121,19 @@ TEST_F(StepSequencer, StepsOfACurveHaveItsScaleAndItsBase) {
     for (const TwEnvelopePoint* point : graph.GetEnvelope().points) EXPECT_EQ(point->y, 2);
 }
 
+TEST_F(StepSequencer, CancelLeavesTheStepsThatAPresetHasBrought) {
+    Show(std::make_unique<TwStepSequencerEditor>(window, "Steps", steps));
+    Click("RandomValues");
+    steps.stepCount = 5;
+    std::ranges::fill(steps.stepValues, 0.25f);
+    std::ranges::fill(steps.stepTypes, uint8_t(3));
+    editor->SetSteps(steps);
+    Click("cancelbutton");
+    EXPECT_EQ(steps.stepCount, 5);
+    EXPECT_EQ(steps.stepValues[1], 0.25f);
+    EXPECT_EQ(steps.stepTypes[1], 3);
+}
+
 TEST_F(StepSequencer, ShowsWhatOthersChange) {
     Show(std::make_unique<TwStepSequencerEditor>(window, "Steps", steps));
     steps.stepBaseLowest = !steps.stepBaseLowest;

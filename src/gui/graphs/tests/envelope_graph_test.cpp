@@ -67,6 +67,24 @@ TEST_F(EnvelopeGraph, AnotherCurveEndsADrag) {
     gui.Pump();
 }
 
+TEST_F(EnvelopeGraph, DragsEndWhenTheWindowCloses) {
+    for (const int keys : {0, TwSystemEvent::Alt | TwSystemEvent::Ctrl}) {
+        display.time += 1000; // presses right after a window has closed are not heard
+        editor->SetZoom({0, 0.5}, {0.5, 1});
+        Send(TwSystemEvent::LeftDown, 0, 1, uint8_t(TwSystemEvent::LeftButton | keys));
+        Send(TwSystemEvent::MouseMove, 0, 0.2, uint8_t(TwSystemEvent::LeftButton | keys));
+        gui.Pump();
+        const double value = graph.GetEnvelope().points[0]->y;
+        const TwInterval seen = editor->GetZoomY();
+        window.Close();
+        window.OpenInside(1);
+        Send(TwSystemEvent::MouseMove, 0, 0.6, 0);
+        gui.Pump();
+        EXPECT_EQ(graph.GetEnvelope().points[0]->y, value);
+        EXPECT_EQ(editor->GetZoomY(), seen);
+    }
+}
+
 TEST_F(EnvelopeGraph, WhatTheUserHoldsCountsWhenHeLetsGo) {
     TwEnvelope recorded = MakeLine(1, 0);
     Send(TwSystemEvent::LeftDown, 0, 1);

@@ -60,6 +60,10 @@ TEST_F(OtherGraphs, MarkersAreDragged) {
     EXPECT_NEAR(value, 2.8, 0.01);
     Send(TwSystemEvent::MouseMove, 3);
     EXPECT_EQ(value, TwMarkerGraph::LogFrequency.to);
+    window.Close(); // with the button still held
+    window.OpenInside(1);
+    Send(TwSystemEvent::MouseMove, 0.5);
+    EXPECT_EQ(value, TwMarkerGraph::LogFrequency.to);
 }
 
 TEST_F(OtherGraphs, AreasFillTheirRows) {

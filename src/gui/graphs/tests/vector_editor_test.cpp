@@ -34,8 +34,9 @@ TEST_F(TestWindow, AVectorPointsAtTheMouse) {
     EXPECT_EQ(send(TwSystemEvent::MouseMove, 10, 0), (Vector{0, 0}));
     editor->SetValue({3, 4});
     EXPECT_EQ(vector, (Vector{0.6, 0.8}));
-    Vector other{0, 1};
+    Vector other{0, 5};
     editor->SetVariable(&other);
+    EXPECT_EQ(other, (Vector{0, 1}));
     EXPECT_EQ(editor->GetValue(), other);
     editor->SetValue({2, 0});
     EXPECT_EQ(other, (Vector{1, 0}));
