@@ -169,14 +169,13 @@ public:
     virtual uint8_t GetDrawState() const;
     TwColor GetColor(TwStdColor color) const;
 
-    // Events. Clicks are posted, so their handlers may delete anything; the other two are not.
+    // Events. Clicks are posted, so their handlers may delete anything; those that `Notify` calls must not.
     TwEvent<TwOnClickParams> OnClick, OnRightClick, OnMiddleClick, OnDoubleClick, OnRightDoubleClick,
         OnMiddleDoubleClick;
-    TwEvent<TwOnNotifyParams> OnNotify, OnValueChanged;
+    TwEvent<TwOnNotifyParams> OnNotify;
     TwOnKeyboardShortcut OnKeyboardShortcut; // kind 0: while the focus is in here, 1: in the whole window
     virtual void PostNotify();
     virtual void Notify();
-    virtual void NotifyValueChanged();
 
     /// What is to be said about all controls of its kind, where gui/help does not know that already.
     struct HelpKind {

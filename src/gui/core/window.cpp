@@ -182,7 +182,7 @@ void TwWindow::OnStyleChanged(const TwOnNotifyParams&) {
         const int64_t grown = int64_t(length) * to / std::max(from, 1);
         return static_cast<int>(owner_ ? std::min<int64_t>(grown, room) : grown); // hosts scroll theirs
     };
-    if (minimalSizesDone_ && scale != scale_)
+    if (minimalSizesDone_ && scale != scale_ && !native_.IsMaximized())
         size_ = {follow(size_.x, minimalSize.x, scale_.x, scale.x, screen.right - screen.left + 1),
                  follow(size_.y, minimalSize.y, scale_.y, scale.y, screen.bottom - screen.top + 1)};
     InvalidateMinimalSize();

@@ -77,7 +77,18 @@ void TwWindow::Maximize() {
     native_.Maximize();
 }
 
-void TwWindow::Restore() { native_.Restore(); }
+void TwWindow::Restore() {
+    if (!native_.IsMaximized()) return;
+    native_.Restore();
+    // The style may have become larger since.
+    const TwRect screen = GetWorkArea();
+    const TwVector2DT<int> size = GetFullSize(),
+                           least{std::min(minimalSize.x, screen.right - screen.left + 1),
+                                 std::min(minimalSize.y, screen.bottom - screen.top + 1)};
+    if (size.x >= least.x && size.y >= least.y) return;
+    Resize({std::max(size.x, least.x), std::max(size.y, least.y)});
+    native_.MoveOnScreen(native_.GetPosition());
+}
 
 /// Not while it keeps input from a window that would stay on the screen, as the host's does.
 bool TwWindow::CanMinimize() const {

@@ -106,13 +106,19 @@ void TwCaption::Update(const TwCaptionTexture& texture) {
     }
 
     const auto& sources = control_.GetCaptionButtons();
-    for (size_t i = ownButtons_.size(); i < sources.size(); ++i) {
+    for (size_t i = 0; i < sources.size(); ++i) {
         TwCaptionButton& source = *sources[i];
+        const auto place = ownButtons_.begin() + i;
+        const auto known = std::ranges::find(place, ownButtons_.end(), &source, &OwnButton::source);
+        if (known != ownButtons_.end()) { // others may have come before it
+            std::rotate(place, known, known + 1);
+            continue;
+        }
         TwButton* const button =
             MakeButton(Format("Button{0}", int(i)), source.content, source.minimalClientSize);
         button->OnClick.Connect<&TwCaption::OnOwnButton>(this);
         button->OnRightClick.Connect<&TwCaption::OnOwnButton>(this);
-        ownButtons_.push_back({&source, button, source.content, {}});
+        ownButtons_.insert(place, {&source, button, source.content, {}});
         context_.buttons[&source] = button;
     }
     for (size_t i = ownButtons_.size(); i-- > 0;) {

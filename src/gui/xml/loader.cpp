@@ -39,6 +39,7 @@ void LoadContentFromXml(TwContentData& content, const TwXMLItem& element) {
     } else if (const TwAttribute* const text = element.FindAttribute("text")) {
         content.hasText = true;
         content.text = text->value;
+        content.makeText = {};
     }
     if (const TwAttribute* const icon = element.FindAttribute("icon")) {
         content.image = TwContentData::Image::StdIcon;

@@ -156,6 +156,28 @@ TEST_F(WindowFrames, ComeBackMaximized) {
     EXPECT_NEAR(GetPlace().top, first.top, 1);
 }
 
+TEST_F(WindowFrames, StayMaximizedInEverySizeOfTheStyle) {
+    const auto restoreAtSizes = [&](std::initializer_list<double> scales) {
+        dialog->Maximize();
+        const std::string screen = Text(GetPlace());
+        const Gui::Door door(gui);
+        for (const double scale : scales) {
+            style.SetHostScale(scale);
+            EXPECT_EQ(Text(GetPlace()), screen) << scale;
+        }
+        dialog->Restore();
+        return GetPlace();
+    };
+    EXPECT_EQ(restoreAtSizes({0.8, 2, 1}), first);
+    const TwRect large = restoreAtSizes({0.8, 2});
+    EXPECT_EQ(large.right - large.left + 1, dialog->minimalSize.x);
+    EXPECT_EQ(large.bottom - large.top + 1, dialog->minimalSize.y);
+    style.SetHostScale(1);
+    display.monitors = {{0, 0, 299, 199}};
+    Open();
+    EXPECT_EQ(Text(restoreAtSizes({})), "0 0 299 199") << "there is no room for more";
+}
+
 TEST_F(WindowFrames, TakeFromTheFileWhatFitsTheScreen) {
     display.monitors = {{0, 0, 1919, 1079}, {1920, 0, 3839, 1079}, {3840, 0, 5759, 1079}};
     const std::string untouched = Text(first);

@@ -59,6 +59,19 @@ TEST_F(Caption, ButtonsStandSideBySide) {
     EXPECT_FALSE(control->IsShowing());
 }
 
+TEST_F(Caption, ButtonsCanComeLaterAndInFrontOfOthers) {
+    const TwCaptionButton &first = Add(*panel, "First"), &second = Add(*panel, "Second");
+    window.Arrange();
+    const TwControl* const before = style.GetCaptionButtonControl(first);
+    const TwCaptionButton& late = Add(*panel, "Late");
+    panel->MoveLastCaptionButtonTo(0);
+    window.Arrange();
+    ASSERT_TRUE(style.GetCaptionButtonControl(late));
+    EXPECT_LT(Place(late).second, Place(first).first);
+    EXPECT_LT(Place(first).second, Place(second).first);
+    EXPECT_EQ(style.GetCaptionButtonControl(first), before);
+}
+
 TEST_F(Caption, TitleHasRoomBesideTheButtons) {
     panel->minimalClientSize = {10, 10};
     const TwCaptionButton& button = Add(*panel, "Presets");

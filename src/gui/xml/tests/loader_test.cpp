@@ -201,6 +201,10 @@ TEST_F(Loader, ReadsControlsThatWereMadeInCode) {
     EXPECT_TRUE(button.switchable);
     EXPECT_FALSE(button.IsEnabled());
     EXPECT_EQ(button.GetContent()->text, "Go");
+    button.EditContent().makeText = [] { return TwString("made"); };
+    load(button, R"(<x text="Stop"/>)");
+    EXPECT_EQ(button.GetContent()->text, "Stop");
+    EXPECT_FALSE(button.GetContent()->makeText) << "which would be shown in its place";
 
     TwKnob knob(&window, "knob", std::make_unique<TwValueNumber<double>>(3.0));
     load(knob, "<x/>");
