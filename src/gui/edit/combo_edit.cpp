@@ -19,7 +19,7 @@ TwComboEdit::~TwComboEdit() = default;
 void TwComboEdit::OpenProposals() {
     proposalMenu_ = std::make_unique<TwMenu>(*this);
     for (size_t i = 0; i < proposals_.size(); ++i) proposalMenu_->AddItem(TextContent(proposals_[i]), int(i));
-    proposalMenu_->Open(*this, [this](int index) { SetText(proposals_[index]); });
+    proposalMenu_->Open(*this, [this, shown = proposals_](int index) { SetText(shown[index]); });
 }
 
 bool TwComboEdit::OnSystemEvent(const TwSystemEvent& event) {

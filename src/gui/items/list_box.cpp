@@ -125,6 +125,7 @@ void TwListBox::SetColumns() {
 
 void TwListBox::UpdateScrollBar() {
     geometry_.Update();
+    scrollBar_->step = geometry_.GetStride(); // with fewer it would stay where it is
     scrollBar_->SetRange(geometry_.GetScrollRange());
     if (items_.empty()) scrollBar_->SetEnabled(false);
 }

@@ -116,7 +116,7 @@ TwTask<> TwPresetBar::Add() {
         while (name.IsEmpty()) {
             const std::optional<TwString> answer = co_await AskForText(control_.GetWindow(), question);
             if (!answer) co_return;
-            name = *answer;
+            name = question.text = *answer;
         }
     }
     const std::function<void()> store = [this, name] { manager_.StoreNewPreset(name); };

@@ -90,6 +90,18 @@ TEST_F(Lists, KeysAndMouseSelectOneRow) {
     EXPECT_EQ(Key(TwKeyEnd) + Click(1), "");
 }
 
+TEST_F(Lists, TheWheelScrollsByWholeLines) {
+    list->columnCount = 3;
+    Open(40);
+    Event wheel{Event::Wheel, 50, 50};
+    for (const auto& [turn, first] : {std::pair(-120, 3), {-240, 9}, {120, 6}}) {
+        wheel.wheel = turn;
+        display.Send(wheel);
+        Pump();
+        EXPECT_EQ(list->GetFirstVisible(), first);
+    }
+}
+
 TEST_F(Lists, ManyRowsCanBeSelected) {
     list->multiSelect = true;
     Open(8);

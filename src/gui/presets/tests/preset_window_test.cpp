@@ -375,9 +375,12 @@ TEST_F(PresetWindows, TheMenuOfACompactBarListsTheRootFolder) {
     EXPECT_EQ(thing.index, 1) << "the arrows go on from where they were";
 
     choose(2);
+    Press(TwKeyDelete);
+    for (int i = 0; i < 2; ++i) Press(TwKeyReturn); // an empty name is asked for again
     Type("new");
     Press(TwKeyReturn);
     EXPECT_EQ(thing.presets.GetPresetCount(), 4);
+    EXPECT_EQ(CollectPresets(*thing.presets.LoadPresets())[2]->GetAttribute("name"), TwString("new"));
     choose(2);
     EXPECT_EQ(thing.value, "b") << "the new one has the same settings";
     choose(5);
