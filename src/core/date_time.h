@@ -43,7 +43,7 @@ struct TwDateTime {
     /// For comparing moments.
     int64_t ToSeconds() const;
     TwString ToText() const; // 2013-05-07 14:03:09
-    /// Throws "Invalid datetime format." when there is no space between a date and a time.
+    /// Throws when there is no space between a date and a time.
     static TwDateTime Parse(TwString text);
 
     bool operator==(const TwDateTime&) const = default;

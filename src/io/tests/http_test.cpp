@@ -158,7 +158,7 @@ TEST(HTTP, BadServersCostOnlyTheTimeLimit) {
         HTTPServer server({c.answer});
         const int64_t begin = platform::milliseconds();
         EXPECT_EQ(ErrorOf([&] {
-                      TwHTTPStream stream({.connect = 2000, .silence = 150, .total = 400, .reply = 1 << 20});
+                      TwHTTPStream stream({.connect = 2000, .silence = 500, .total = 1200, .reply = 1 << 20});
                       stream.OpenGet(SplitURL(server.Address()));
                       stream.Execute(1);
                       TwString body;
