@@ -26,9 +26,9 @@ namespace {
 /// Also when others have stored something else under its name meanwhile.
 const TwXMLItem* FindAgain(const TwXMLItem& root, const TwXMLItem& preset) {
     if (const TwXMLItem* const same = FindPresetAgain(root, preset)) return same;
-    const TwAttribute* const name = preset.FindAttribute("name");
-    const TwXMLItem* const folder = name ? FindFolderAgain(root, GetPresetFolder(preset)) : nullptr;
-    return folder ? folder->FindSubItemWithAttribute(preset.name, "name", name->value) : nullptr;
+    if (!preset.FindAttribute("name")) return nullptr;
+    const TwXMLItem* const folder = FindFolderAgain(root, GetPresetFolder(preset));
+    return folder ? FindNameAgain(*folder, preset) : nullptr;
 }
 
 int FindIndex(const TwXMLItem& root, const TwXMLItem& preset) {

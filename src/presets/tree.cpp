@@ -135,20 +135,23 @@ int MergePresetTrees(TwXMLItem& target, const TwXMLItem& source, int32_t batch) 
     return added;
 }
 
+const TwXMLItem* FindNameAgain(const TwXMLItem& parent, const TwXMLItem& item) {
+    const TwString name = item.GetAttribute("name");
+    const auto hasItsName = [&](const TwXMLItem& other) {
+        return CompareNoCase(other.name, item.name) == 0 && other.GetAttribute("name") == name;
+    };
+    int before = 0;
+    for (const TwXMLItem* other = item.GetPrevious(); other; other = other->GetPrevious())
+        before += hasItsName(*other);
+    for (const TwXMLItem* other : parent.GetSubItems())
+        if (hasItsName(*other) && before-- == 0) return other;
+    return nullptr;
+}
+
 const TwXMLItem* FindFolderAgain(const TwXMLItem& root, const TwXMLItem& folder) {
     if (!folder.GetParent()) return &root;
     const TwXMLItem* parent = FindFolderAgain(root, *folder.GetParent());
-    if (!parent) return nullptr;
-    const TwString name = folder.GetAttribute("Name");
-    const auto hasItsName = [&](const TwXMLItem& item) {
-        return IsFolder(item) && item.GetAttribute("Name") == name;
-    };
-    int before = 0;
-    for (const TwXMLItem* item = folder.GetPrevious(); item; item = item->GetPrevious())
-        before += hasItsName(*item);
-    for (const TwXMLItem* item : parent->GetSubItems())
-        if (hasItsName(*item) && before-- == 0) return item;
-    return nullptr;
+    return parent ? FindNameAgain(*parent, folder) : nullptr;
 }
 
 const TwXMLItem* FindPresetAgain(const TwXMLItem& root, const TwXMLItem& preset) {

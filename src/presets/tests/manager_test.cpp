@@ -162,6 +162,32 @@ TEST_F(Manager, TheCurrentPresetStaysTheCurrentOne) {
     EXPECT_EQ(find(), "P2");
 }
 
+TEST_F(Manager, NamesakesAreOtherPresets) {
+    for (const char* const name : {"pad", "Pad"}) {
+        thing.presets.document->Change([](TwXMLItem& root) {
+            root.DeleteAllSubItems();
+            return true;
+        });
+        for (const auto& [value, each] : {std::pair("1", name), {"2", "pad"}}) {
+            thing.value = TwString::Literal(value);
+            thing.presets.StoreNewPreset(TwString::Literal(each));
+        }
+        thing.presets.LoadPresetAt(1);
+
+        Thing other; // stores something else under its name
+        other.value = "theirs";
+        other.presets.ReplacePreset(*other.presets.LoadPresets()->GetSubItems()[1]);
+        TwPresets presets = thing.presets.LoadPresets();
+        EXPECT_EQ(thing.presets.FindCurrentPreset(presets), presets->GetSubItems()[1]) << name;
+
+        thing.presets.document->Change([](TwXMLItem& root) {
+            root.DeleteSubItemAt(1);
+            return true;
+        });
+        EXPECT_FALSE(thing.presets.ReplaceCurrentPreset()) << name;
+    }
+}
+
 TEST_F(Manager, KindsWithoutNamesStayPlain) {
     Thing colour("twcolor", false);
     colour.Store("FF000080");
