@@ -18,13 +18,13 @@ struct TwTextQuestion {
 
 /// Asks for a text. The whole text is selected, so that typing replaces it.
 ///
-/// Most callers wait for the answer with `AskForText`. Who wants the other windows to stay usable meanwhile
-/// keeps the dialog and calls `Open`.
+/// Most callers wait for the answer with `AskForText`. Controls, which run no tasks, keep the dialog and
+/// call `Open`.
 class TwEditTextDialog : public TwWindow {
 public:
     TwEditTextDialog(TwWindow& owner, const TwTextQuestion& question);
 
-    /// Beside its owner. The handler gets the text that the user accepts, and may delete the dialog.
+    /// In front of the owner. The handler gets the text that the user accepts, and may delete the dialog.
     bool Open(std::function<void(const TwString&)> accepted);
     const TwString& GetText() const { return edit_->GetText(); }
 

@@ -134,6 +134,28 @@ TEST_F(ModulatorWindows, ListTheTargetsThatChanceHasChosen) {
         EXPECT_EQ(list.GetItem(i).GetId(), modulator.targets[i].parameterName);
 }
 
+TEST_F(ModulatorWindows, TypedValuesReachTheTargetTheyWereAskedFor) {
+    modulator.InsertTarget(1, {});
+    Do([&] { editor.OnRefresh({{nullptr, nullptr}, TwUILink::ModulatorEditors}); });
+    const double first = modulator.targets[0].range[0], second = modulator.targets[1].range[0];
+    Do([&] { Find<TwControlValue>(editor, "Value").ShowEntryWindow(); });
+    const auto& list = Find<TwListBox>(editor, "List");
+    const TwRect row = list.GetItemRect(1);
+    display.Click(list.GetWindowOrigin().x + row.right / 2, list.GetWindowOrigin().y + row.top + 5, 1);
+    gui.Pump();
+    const int entry = display.GetWindowCount() - 1;
+    for (const char16_t character : {u'-', u'2', u'0'}) display.Type(character, entry);
+    TwSystemEvent key;
+    key.key = TwKeyReturn;
+    for (const auto type : {TwSystemEvent::KeyDown, TwSystemEvent::KeyUp}) {
+        key.type = type;
+        display.Send(key, entry);
+    }
+    gui.Pump();
+    EXPECT_NE(modulator.targets[0].range[0], first);
+    EXPECT_EQ(modulator.targets[1].range[0], second);
+}
+
 TEST_F(ModulatorWindows, HostsAndTheEditorShareTheShape) {
     struct Host : SilentHost {
         void SendAutomation(int index, double) override { heard.push_back(index); }
