@@ -70,6 +70,7 @@ void TwPluginParameters::Item::Edited() {
     if (!record.adapter) { // which tells the effect
         panel.effect_.ParameterChanged(index);
         if (record.replans) panel.effect_.info.updatePending = true;
+        panel.effect_.CallHostWithIndex(index); // "Advanced settings" may show it, too
     }
     panel.OnEdited.Call({{nullptr, &panel}, index});
 }

@@ -181,6 +181,7 @@ void TwFrame::StartProcessing() {
         TwAudioPlugin::InitProcessing();
         channels_ = GetProcessingInputChannelCount();
         effect.SetFormat(channels_, sampleRate);
+        if (NeedsSetup()) TwAudioPlugin::InitProcessing(); // the effect's latency may depend on the format
         meters.input.Prepare(sampleRate);
         meters.sideChain.Prepare(sampleRate);
         meters.output.Prepare(sampleRate);

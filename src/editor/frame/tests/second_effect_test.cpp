@@ -234,6 +234,17 @@ TEST_F(SecondEffect, TextsAreKeptWithTheSettings) {
     EXPECT_EQ(notes.GetText(), "loud");
 }
 
+TEST_F(SecondEffect, ATextInTwoWindowsIsTheSame) {
+    effect.parameters[Effect::Notes].layout.window = TwPluginParameter::Layout::Everywhere;
+    auto& notes = ::Find<TwEdit>(GetPanel(), "Notes");
+    auto& other = ::Find<TwEdit>(*GetPanel().MakeAdvancedWindow(), "Notes");
+    Do([&] { notes.SetFocus(); });
+    for (const char letter : std::string("loud")) display.Type(char16_t(letter));
+    Pump();
+    EXPECT_EQ(notes.GetText(), "loud");
+    EXPECT_EQ(other.GetText(), "loud");
+}
+
 TEST_F(SecondEffect, GroupsHavePresetsOfTheirOwn) {
     const auto set = [&](double trim, double highest) {
         effect.parameters[Effect::Trim].value = trim;

@@ -36,7 +36,10 @@ public:
         info.parameterCount = 1;
         info.hasGainReduction = true;
     }
-    int SetFormat(int, double) override { return echo = 0; }
+    int SetFormat(int, double sampleRate) override {
+        if (lookAhead > 0.0) latency = int(lookAhead * sampleRate);
+        return echo = 0;
+    }
     void Process(const TwProcessingContext&, const float* const* inputs, float* const* outputs,
                  int count) override {
         if (fails) throw TwException("No luck.");
@@ -44,7 +47,7 @@ public:
         for (int i = 0; i < count; ++i) outputs[0][i] = outputs[1][i] = gain.value * inputs[0][i] + echo;
         echo = echoes * inputs[0][0];
     }
-    int GetLatency() override { return 100; }
+    int GetLatency() override { return latency; }
     void ParameterChanged(int) override {
         if (onChange) std::exchange(onChange, {})();
     }
@@ -53,6 +56,8 @@ public:
     TwPluginParameter gain;
     bool fails = false, echoes = false;
     float echo = 0.0f; // of the last block
+    int latency = 100;
+    double lookAhead = 0.0; // seconds, in place of so many samples
 };
 
 class Frame : public TwFrame {
@@ -127,6 +132,21 @@ TEST_F(FrameTest, LeavingTheBypassPlaysNothingOld) {
     for (const bool bypass : {true, false}) {
         frame.bypass = bypass;
         for (int i = 0; i < 10; ++i) EXPECT_NEAR(frame.Process(0.0f), 0.0f, 1e-6) << bypass;
+    }
+}
+
+TEST_F(FrameTest, TheBypassIsAsLateAsTheEffectAtEachRate) {
+    Frame frame;
+    frame.Effect().lookAhead = 0.01;
+    frame.bypass = true;
+    for (const double rate : {48000.0, 96000.0, 44100.0}) {
+        frame.SetSampleRate(rate);
+        frame.InitProcessing();
+        frame.Process(0.0f, 4800);
+        int late = 0;
+        while (late < 4800 && frame.Process(1.0f, 1) < 0.5f) ++late;
+        EXPECT_EQ(late, frame.GetLatency()) << rate;
+        EXPECT_EQ(late, int(0.01 * rate));
     }
 }
 
