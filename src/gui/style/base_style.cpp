@@ -227,6 +227,8 @@ static TwFont ReadFont(TwStyleDefinition& definition, const TwXMLItem& item, flo
             isSet = height < 1;
         }
     }
+    // Nobody could read the texts, and edits divide by that height.
+    if (font.GetLineHeight() < 1) throw TwException("Unable to accept required font size.");
     int spacing = 0;
     ReadNumber(item, "spacebetweenchars", spacing);
     font.SetExtraSpacing(spacing);

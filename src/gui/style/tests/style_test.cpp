@@ -81,6 +81,12 @@ TEST_F(Style, FailingDefinitionChangesNothing) {
          [](TwXMLItem& root) {
              root.GetRequiredSubItem("fonts")->GetRequiredSubItem("large3")->SetAttribute("id", "x");
          }},
+        {"a font without a size",
+         [](TwXMLItem& root) {
+             TwXMLItem& font = *root.GetRequiredSubItem("fonts")->GetRequiredSubItem("normal");
+             font.SetAttribute("height", "0");
+             font.SetAttribute("width", "0");
+         }},
         {"no picture for the pointer",
          [](TwXMLItem& root) {
              TwXMLItem* const resources = root.GetRequiredSubItem("resources");
