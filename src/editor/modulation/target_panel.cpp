@@ -263,6 +263,7 @@ void TargetPanel::ShowSelected() {
 
 void TargetPanel::OnSelect(const TwOnNotifyParams&) {
     selected_ = std::clamp(list_->GetFocusIndex(), 0, int(copy_.targets.size()) - 1);
+    shape_->graph.SetEnvelope(TwEnvelope()); // nothing of the other one stays selected or held
     Refresh();
 }
 

@@ -164,7 +164,10 @@ void TwADSREditor::OnValueChanged(const TwOnNotifyParams&) {
 
 void TwADSREditor::OnModeChanged(const TwOnItemParams<TwCaptionButton*>&) { OnValueChanged({}); }
 
-void TwADSREditor::OnPartChanged(const TwOnNotifyParams&) { Actualise(); }
+void TwADSREditor::OnPartChanged(const TwOnNotifyParams&) {
+    drawn_.graph.SetEnvelope(TwEnvelope()); // nothing of the other one stays selected or held
+    Actualise();
+}
 
 void TwADSREditor::OnCurveDrawn(const TwOnNotifyParams&) {
     TwEnvelope curve = drawn_.graph.GetEnvelope();

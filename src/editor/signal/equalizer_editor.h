@@ -106,7 +106,7 @@ private:
     const std::unique_ptr<Bands> bands_;
     Listening listening_{*this};
     Response response_{equalizer_}, otherResponse_{equalizer_};
-    TwAreasGraph areas_{equalizer_.areas};
+    TwAreasGraph areas_{equalizer_.areas, equalizer_.lock};
     uint32_t editedBands_ = 0; // a bit for each that nobody has been told of
     std::vector<std::unique_ptr<BoundControl>> boundControls_;
     std::unique_ptr<TwEqualizerBandWindow> bandWindow_;

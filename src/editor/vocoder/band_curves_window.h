@@ -54,6 +54,7 @@ private:
     OmbrelAudioEffectPlugin& effect_;
     Selection selection_{*this};
     Enabled enabled_{*this};
+    int shownCurve_ = -1;
     TwSelector* selector_;
     TwButton* enable_;
     TwEnvelopeEditorControl* graph_;

@@ -76,6 +76,7 @@ void TwCheckBox::RestoreState(const TwXMLItem& state) {
     TwControlContent::RestoreState(state);
     const TwAttribute* const check = state.FindAttribute("check");
     state_.Set(int32_t(std::clamp<int64_t>(check ? check->value.ToInt64() : defaultState, Off, Grayed)));
+    if (group_ && GetState() != Off) group_->Select(this);
 }
 
 // Groups.

@@ -19,9 +19,13 @@ TwColor GetContrast(TwColor color) {
 } // namespace
 
 void TwAreasGraph::Draw(const TwGraphEditor& editor, TwDrawer& drawer) {
+    const TwFrequencyAreas shown = [this] {
+        const TwLockGuard guard(lock_);
+        return areas_;
+    }();
     const TwRect& plot = editor.GetPlot();
     int first = INT_MAX, end = INT_MIN; // rows that are used
-    for (const TwFrequencyAreas::Area* area : areas_.areas)
+    for (const TwFrequencyAreas::Area* area : shown.areas)
         if (area->enabled & 3) {
             first = std::min(first, area->row);
             end = std::max(end, area->row + area->height);
@@ -29,22 +33,22 @@ void TwAreasGraph::Draw(const TwGraphEditor& editor, TwDrawer& drawer) {
     if (first >= end) return;
 
     const TwDrawerClipGuard clip(drawer, plot);
-    const int alpha = int(std::clamp(areas_.alpha, 0.0, 1.0) * 255);
-    double pitch = drawer.ScaleY(areas_.rowHeight);
-    if (areas_.maximizeRows) pitch = double(plot.bottom - plot.top) / (end - first);
+    const int alpha = int(std::clamp(shown.alpha, 0.0, 1.0) * 255);
+    double pitch = drawer.ScaleY(shown.rowHeight);
+    if (shown.maximizeRows) pitch = double(plot.bottom - plot.top) / (end - first);
     const TwPlotAxis pixels = TwPlotTransform(plot, {}, {}, editor.GetZoomX(), {}).x;
-    for (const TwFrequencyAreas::Area* area : areas_.areas) {
+    for (const TwFrequencyAreas::Area* area : shown.areas) {
         if (!(area->enabled & 3)) continue;
         const auto column = [&](double frequency) {
             return pixels.ToTruncated(std::clamp(TwMarkerGraph::LogFrequency.ShareOf(frequency), 0.0, 1.0));
         };
         int row = area->row;
-        if (areas_.invertRows) row = end - row - area->height + first;
-        if (areas_.maximizeRows) row -= first;
+        if (shown.invertRows) row = end - row - area->height + first;
+        if (shown.maximizeRows) row -= first;
         const int near = RoundHalfUp(row * pitch), far = RoundHalfUp((row + area->height) * pitch);
         const auto [left, right] = std::minmax({column(area->minimum), column(area->maximum)});
-        const TwRect rect = areas_.fromTop ? TwRect{left, plot.top + near, right, plot.top + far}
-                                           : TwRect{left, plot.bottom - far, right, plot.bottom - near};
+        const TwRect rect = shown.fromTop ? TwRect{left, plot.top + near, right, plot.top + far}
+                                          : TwRect{left, plot.bottom - far, right, plot.bottom - near};
 
         const TwColor color = TwColor::FromHexString(area->color);
         TwColor contrast = GetContrast(color);

@@ -1,16 +1,20 @@
 #pragma once
 
+#include "core/sync.h"
 #include "dsp/equalizer/frequency_areas.h"
 #include "gui/graphs/graph_editor.h"
 
 /// Named parts of a frequency scale from 20 Hz to 20 kHz, as coloured fields in rows.
 class TwAreasGraph : public TwGraph {
 public:
-    /// They belong to others, who repaint the editor after changes.
-    explicit TwAreasGraph(const TwFrequencyAreas& areas) : areas_(areas) { interactive = false; }
+    /// They belong to others, who change them under the lock and repaint the editor then.
+    TwAreasGraph(const TwFrequencyAreas& areas, TwSynchronizer* const& lock) : areas_(areas), lock_(lock) {
+        interactive = false;
+    }
 
     void Draw(const TwGraphEditor& editor, TwDrawer& drawer) override;
 
 private:
     const TwFrequencyAreas& areas_;
+    TwSynchronizer* const& lock_;
 };

@@ -262,8 +262,9 @@ bool TwColorEditor::SaveState(TwXMLItem& state) {
 
 void TwColorEditor::RestoreState(const TwXMLItem& state) {
     TwPanel::RestoreState(state);
-    if (saveSubControlState)
-        SetColor(TwColor::FromHexString(state.GetAttribute("color", FormatColor(GetColor()))));
+    if (!saveSubControlState) return;
+    SetColor(TwColor::FromHexString(state.GetAttribute("color", FormatColor(GetColor()))));
+    OnModeChanged({});
 }
 
 // --- The window --------------------------------------------------------------------------------------------

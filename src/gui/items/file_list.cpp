@@ -18,7 +18,13 @@ public:
         return content_;
     }
 
-    const TwString name, displayName;
+    void Rename(const TwString& newName) {
+        name = newName;
+        displayName = list_.GetDisplayName(name, isFolder);
+        content_ = {};
+    }
+
+    TwString name, displayName;
     const bool isFolder;
 
 private:
@@ -79,8 +85,6 @@ void TwFileListBox::SelectName(const TwString& name) {
 }
 
 void TwFileListBox::RenameItem(int index, const TwString& name) {
-    const bool isFolder = static_cast<const Entry&>(GetItem(index)).isFolder;
-    RemoveItem(&GetItem(index));
-    AddItem(std::make_unique<Entry>(*this, name, isFolder));
+    static_cast<Entry&>(GetItem(index)).Rename(name);
     SortEntries();
 }

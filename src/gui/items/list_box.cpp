@@ -250,6 +250,7 @@ void TwListBox::DrawRow(TwDrawer& drawer, int index, TwItemPlaces places) {
 
 bool TwListBox::SaveState(TwXMLItem& state) {
     bool saved = TwControl::SaveState(state);
+    state.DeleteSubItemsByName("item"); // the caller may keep it
     if (const TwItem* const focused = GetFocusedItem(); focused && !focused->GetId().IsEmpty()) {
         state.SetAttribute("selected", focused->GetId());
         saved = true;

@@ -6,6 +6,7 @@
 #include "gui/controls/check_box.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/tests/test_window.h"
+#include "gui/graphs/envelope_editor.h"
 #include "gui/items/list_box.h"
 #include "gui/items/tab_set.h"
 #include "gui/values/value_control.h"
@@ -154,6 +155,20 @@ TEST_F(ModulatorWindows, TypedValuesReachTheTargetTheyWereAskedFor) {
     gui.Pump();
     EXPECT_NE(modulator.targets[0].range[0], first);
     EXPECT_EQ(modulator.targets[1].range[0], second);
+}
+
+TEST_F(ModulatorWindows, WhatIsSelectedBelongsToOneShape) {
+    modulator.InsertTarget(1, {});
+    Do([&] { editor.OnRefresh({{nullptr, nullptr}, TwUILink::ModulatorEditors}); });
+    auto& shape = Find<TwEnvelopeEditorControl>(editor, "Shape");
+    const auto isSelected = [&] { return shape.GetEnvelope().points[0]->Has(TwEnvelopePoint::Selected); };
+    TwSystemEvent selectAll{TwSystemEvent::KeyUp};
+    selectAll.key = 'A';
+    selectAll.state = TwSystemEvent::Ctrl;
+    shape.graph.OnMouseEvent(shape.GetGraphEditor(), selectAll);
+    EXPECT_TRUE(isSelected());
+    Do([&] { Find<TwListBox>(editor, "List").SetSelected(1, true); });
+    EXPECT_FALSE(isSelected());
 }
 
 TEST_F(ModulatorWindows, HostsAndTheEditorShareTheShape) {

@@ -73,6 +73,22 @@ TEST_F(ADSREditor, DrawnCurvesAreHeardAndStay) {
     EXPECT_EQ(envelope.attackEnvelope.points[0]->y, 0.25);
 }
 
+TEST_F(ADSREditor, WhatIsSelectedBelongsToOneCurve) {
+    envelope.releaseEnvelope = envelope.attackEnvelope; // as many points
+    ToggleDrawnCurves();
+    Get<TwSelector>({"Selector"}).Select(1);
+    gui.Pump();
+    auto& graph = const_cast<TwEnvelopeGraph&>(GetGraph("EditorCustom"));
+    TwSystemEvent selectAll{TwSystemEvent::KeyUp};
+    selectAll.key = 'A';
+    selectAll.state = TwSystemEvent::Ctrl;
+    graph.OnMouseEvent(*graph.GetEditor(), selectAll);
+    EXPECT_TRUE(graph.GetEnvelope().points[0]->Has(TwEnvelopePoint::Selected));
+    Get<TwSelector>({"Selector"}).Select(2);
+    gui.Pump();
+    EXPECT_FALSE(graph.GetEnvelope().points[0]->Has(TwEnvelopePoint::Selected));
+}
+
 TEST_F(ADSREditor, NarrowOnesNameEachValueInFull) {
     const auto getLabel = [](TwControl& of) {
         return Find<TwStatic>(of, {"EditorNormal", "AttackShapeLabel"}).GetContent()->text;

@@ -80,6 +80,20 @@ TEST_F(ColorEditor, TheStripAndTheSquareAreDragged) {
     EXPECT_EQ(color.green, 255);
 }
 
+TEST_F(ColorEditor, AStateBringsTheStripBack) {
+    editor->saveSubControlState = true;
+    const ColorField& field = Find<TwColorEditorField>("field").field;
+    TwXMLItem state;
+    Find<TwCheckBox>("Valuelabel").Toggle();
+    gui.Pump();
+    static_cast<TwControl&>(window).SaveState(state);
+    Find<TwCheckBox>("Huelabel").Toggle();
+    gui.Pump();
+    EXPECT_EQ(field.strip, ColorField::Channel::Hue);
+    static_cast<TwControl&>(window).RestoreState(state);
+    EXPECT_EQ(field.strip, ColorField::Channel::Value);
+}
+
 TEST_F(ColorEditor, AButtonFollowsItsWindowUntilItIsCancelled) {
     TwColor chosen{1, 2, 3, 255};
     auto* const button = new TwColorSelectButton(&window, "Main", &chosen);

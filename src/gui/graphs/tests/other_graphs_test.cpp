@@ -78,7 +78,8 @@ TEST_F(OtherGraphs, AreasFillTheirRows) {
         areas.areas.Append(std::move(area));
     }
     areas.alpha = 1;
-    TwAreasGraph graph(areas);
+    TwSynchronizer* const lock = nullptr;
+    TwAreasGraph graph(areas, lock);
     Open(graph);
     EXPECT_GT(GetPixel(0.3, 0.75).red, 200);
     EXPECT_GT(GetPixel(0.3, 0.25).blue, 200);
@@ -88,6 +89,26 @@ TEST_F(OtherGraphs, AreasFillTheirRows) {
     EXPECT_GT(GetPixel(0.3, 0.75).red, 200);
     areas.areas[0]->enabled = 0;
     EXPECT_GT(GetPixel(0.3, 0.75).blue, 200);
+}
+
+TEST_F(OtherGraphs, AreasMayBeReplacedWhileTheyAreShown) {
+    // Others have them in hand unless somebody holds the lock.
+    struct Replaced : TwFrequencyAreas, TwSynchronizer {
+        uint32_t Lock(uint32_t) override {
+            auto area = std::make_unique<Area>();
+            area->minimum = 0;
+            area->maximum = 9;
+            area->color = "FF0000FF";
+            areas.Append(std::move(area));
+            return 0;
+        }
+        void Unlock() override { areas.DeleteAll(); }
+    } areas;
+    areas.alpha = 1;
+    TwSynchronizer* const lock = &areas;
+    TwAreasGraph graph(areas, lock);
+    Open(graph);
+    EXPECT_GT(GetPixel(0.3, 0.75).red, 200);
 }
 
 TEST_F(OtherGraphs, WaveformsShowThePartThatIsSeen) {

@@ -140,8 +140,11 @@ TEST_F(Files, ListsShowWhatTheFiltersLetThrough) {
     filters[0]->extensions.Append("wav");
     files.LoadFolder(root, &filters);
     EXPECT_EQ(GetNames(files), "Take take x.y ");
+    files.itemChecks = true;
+    files.SetItemCheck(1, 1);
     files.RenameItem(files.Find(TwString("take.wav")), "z.wav");
     EXPECT_EQ(GetNames(files), "Take x.y z ");
+    EXPECT_EQ(files.GetItem(2).GetCheck(), 1);
     EXPECT_THROW(files.LoadFolder(At("nowhere")), TwException);
     EXPECT_EQ(files.GetCount(), 0);
 }

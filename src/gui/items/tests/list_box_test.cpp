@@ -165,7 +165,10 @@ TEST_F(Lists, StateNamesRowsByTheirText) {
     struct Access : TwListBox {
         using TwListBox::RestoreState, TwListBox::SaveState;
     };
+    list->SetItemCheck(2, 1);
     (list->*&Access::SaveState)(state);
+    list->SetItemCheck(2, 0);
+    (list->*&Access::SaveState)(state); // in place of what it was
 
     Click(0);
     list->SetItemCheck(4, 1);
@@ -175,6 +178,7 @@ TEST_F(Lists, StateNamesRowsByTheirText) {
     EXPECT_TRUE(list->GetItem(2).selected);
     EXPECT_EQ(list->GetFirstSelected(), 2);
     EXPECT_EQ(list->GetItem(0).GetCheck(), 2);
+    EXPECT_EQ(list->GetItem(1).GetCheck(), 0);
     EXPECT_EQ(list->GetItem(3).GetCheck(), 0);
 
     // Names that differ by their case only are two names.
