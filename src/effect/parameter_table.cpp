@@ -127,8 +127,8 @@ const struct {
 } columnRows[] = {
     {Effect::Volume, {3, 3, 3}},       {Effect::VolumeCar, {2, 4, 4}},    {Effect::Mode, {3, 3, 3}},
     {Effect::Swap, {0, 2, 0}},         {Effect::EffectsGroup, {1, 2, 2}}, {Effect::DetectorGroup, {1, 2, 2}},
-    {Effect::FiltersGroup, {1, 2, 2}}, {Effect::Whitening, {2, 2, 2}},    {Effect::Attack, {2, 2, 2}},
-    {Effect::BandCount, {0, 5, 5}},    {Effect::OrderCar, {4, 4, 4}},
+    {Effect::FiltersGroup, {1, 2, 2}}, {Effect::Whitening, {1, 2, 2}},    {Effect::Attack, {1, 2, 2}},
+    {Effect::BandCount, {0, 5, 5}},    {Effect::OrderCar, {2, 4, 4}},
 };
 
 } // namespace

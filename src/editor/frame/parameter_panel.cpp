@@ -132,6 +132,10 @@ TwPluginParameters::TwPluginParameters(TwControl* parent, const TwString& name, 
         isFirst = false;
         AddControl(container, record, index);
     }
+    std::vector<TwControlValue*> sliders;
+    for (const auto& item : items_)
+        if (auto* const slider = dynamic_cast<TwTracker*>(item->control)) sliders.push_back(slider);
+    AlignSliders(sliders);
     if (part != Part::Main) return;
     temporaryPlace_ = new TwContainer(this, "Temporary");
     (new TwLayoutTop(this))->AppendControl(temporaryPlace_);

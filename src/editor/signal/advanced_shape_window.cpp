@@ -2,6 +2,7 @@
 
 #include "editor/parameters/form.h"
 #include "editor/signal/sample_loading.h"
+#include "gui/controls/scroller.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/grid_layout.h"
 #include "gui/core/panels.h"
@@ -32,8 +33,9 @@ TwSignalGeneratorEditorAdvanced::TwSignalGeneratorEditorAdvanced(TwWindow& owner
         Translate("<name>Advanced shape settings</name> change a shape further: mix a sample of yours "
                   "into it, skew or halve it, add harmonics, or bend it with two curves."));
     TwOkCancelButtonBar(this, false);
-    panels_ = new TwContainer(this, "Container");
-    (new TwLayoutTop(this))->AppendControl(panels_);
+    auto* const scroller = new TwScroller(this, "scroller", TwScroller::NoBars);
+    panels_ = scroller->GetContainer();
+    (new TwLayoutTop(this))->AppendControl(scroller);
 
     const auto add = [this](TwControlValue* value) { AddValue(value); };
     customSample_ = AddPanel("CustomSample", "Custom sample",
@@ -57,6 +59,7 @@ TwSignalGeneratorEditorAdvanced::TwSignalGeneratorEditorAdvanced(TwWindow& owner
                  "has the original values, the Y axis the resulting ones.");
     for (const Transform& transform : transforms_) row->AppendControl(transform.editor);
     Actualise();
+    scroller->FitScreen();
 }
 
 TwSignalGeneratorEditorAdvanced::~TwSignalGeneratorEditorAdvanced() = default;

@@ -1,5 +1,7 @@
 #include "core/thread.h"
 #include "editor/product/tests/editor_instance.h"
+#include "gui/core/tests/test_window.h"
+#include "gui/values/value_control.h"
 #include "io/tests/http_server.h"
 #include "plugin/frame/preferences.h"
 #include "product/services/service_settings.h"
@@ -16,6 +18,7 @@ protected:
         Settings = 20,
         SetSize = 120,
         ResetSize = 154,
+        Sliders = 230,
         Buttons = 298,
         FindUpdates = 340,
         WriteNote = 442,
@@ -63,6 +66,13 @@ TEST_F(MainMenus, ChangesHowParametersLook) {
         EXPECT_NE(Choose(Buttons).find('x'), std::string::npos);
         EXPECT_EQ(instance.editor.GetSize(), accepts ? usual : larger);
     }
+}
+
+TEST_F(MainMenus, LongValuesLeaveRoomForTheirSliders) {
+    Choose(Sliders);
+    const auto& slider = Find<TwControlValue>(*instance.editor.BuildWindow({}), "Formant shift");
+    EXPECT_GT(slider.valueWidth, 0);
+    EXPECT_GE(slider.GetSize().x - slider.valueWidth, 100);
 }
 
 TEST_F(MainMenus, ItsSettingsFollowTheMainWindow) {

@@ -62,4 +62,14 @@ TEST_F(AdvancedShape, TransformationsAreSwitchedOnToBeDrawn) {
     EXPECT_EQ(transform.GetEnvelope().points[0]->y, -0.25);
 }
 
+TEST_F(AdvancedShape, FitsTheScreen) {
+    const int usual = editor->GetSize().y;
+    editor.reset();
+    display.monitors = {{0, 0, 1919, usual - 101}};
+    editor = std::make_unique<TwSignalGeneratorEditorAdvanced>(window, generator);
+    editor->ShowWindow();
+    gui.Pump();
+    EXPECT_EQ(editor->minimalSize.y, usual - 100); // all of it can be reached
+}
+
 } // namespace
