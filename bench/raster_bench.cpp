@@ -93,9 +93,9 @@ void MeasureEditor() {
     TwBitmap window({Width, Height}, true);
     TwDrawerToTwBitmap drawer(window);
     using enum TwColorOp;
-    constexpr TwColor text{243, 242, 240, 255}, fill{111, 118, 68, 255}, grey{77, 73, 70, 255};
+    constexpr TwColor text{243, 242, 240, 255}, fill{111, 118, 68, 255}, gray{77, 73, 70, 255};
     const auto paint = [&] {
-        drawer.FillRectangle({0, 0, Width - 1, Height - 1}, grey, Alphablend);
+        drawer.FillRectangle({0, 0, Width - 1, Height - 1}, gray, Alphablend);
         drawer.FillRoundRectangle({6, 6, Width - 7, Height - 7}, 3, {88, 84, 81, 255}, Alphablend);
         drawer.FillRoundRectangle({10, 10, Width - 11, Height - 11}, 3, {64, 60, 58, 240}, Alphablend);
         for (int i = 0; i < 200; ++i) {
@@ -156,7 +156,7 @@ int main() {
                 [&] { RasterBitBlt(plain.view, all, picture.view, {}, 255, Alphablend); }, theirs);
         }
 
-        const TwColor colour{10, 100, 200, 120};
+        const TwColor color{10, 100, 200, 120};
 #ifdef HAVE_PIXMAN
         const pixman_color_t premultiplied{200 * 120, 100 * 120, 10 * 120, 120 * 257};
         pixman_image_t* const solid = pixman_image_create_solid_fill(&premultiplied);
@@ -167,7 +167,7 @@ int main() {
 #endif
         Compare(
             "fill, translucent," + size, pixels,
-            [&] { RasterFillRectangle(plain.view, all, colour, Alphablend); }, theirs);
+            [&] { RasterFillRectangle(plain.view, all, color, Alphablend); }, theirs);
         Compare("fill, opaque," + size, pixels,
                 [&] {
                     RasterFillRectangle(plain.view, all, {10, 100, 200, 255}, Alphablend);
@@ -187,7 +187,7 @@ int main() {
         Compare(
             "mask," + size, pixels,
             [&] {
-                RasterAlphaMask(plain.view, all, {coverage.data(), width, width, height}, {}, colour,
+                RasterAlphaMask(plain.view, all, {coverage.data(), width, width, height}, {}, color,
                                 Alphablend);
             },
             theirs);

@@ -31,9 +31,6 @@ function(ombrel_module path)
 
     # Links to the headers of this folder and of its tests, but not to those of the folders below it.
     set(view ${PROJECT_BINARY_DIR}/include/${name})
-    if(IS_SYMLINK ${view}/${path})
-        file(REMOVE ${view}/${path}) # from when the whole folder was linked
-    endif()
     file(GLOB headers RELATIVE ${folder} CONFIGURE_DEPENDS ${folder}/*.h ${folder}/tests/*.h)
     file(MAKE_DIRECTORY ${view}/${path}/tests)
     foreach(header ${headers})

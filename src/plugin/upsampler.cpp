@@ -41,13 +41,13 @@ TwUpsampler::Stage::Stage(double hostRate, int factor, bool highQuality) : facto
 
 /// A windowed sinc of `block_` + 1 taps. The cut-off is in parts of the raised rate.
 void TwUpsampler::Stage::DesignKernel(double cutoff) {
-    const int length = block_ + 1, centre = block_ / 2;
+    const int length = block_ + 1, center = block_ / 2;
     TwSignalWindow window;
     window.Build(length, TwSignalWindow::Kaiser);
     SetSilence(kernel_, 2 * block_);
     for (int i = 0; i < length; ++i) {
-        const double x = pi * (i - centre);
-        const double sinc = i == centre ? 2.0 * cutoff : std::sin(2.0 * cutoff * x) / x;
+        const double x = pi * (i - center);
+        const double sinc = i == center ? 2.0 * cutoff : std::sin(2.0 * cutoff * x) / x;
         kernel_[i] = static_cast<float>(sinc * window.GetValues()[i]);
     }
     fft_->Forward(kernel_.begin());

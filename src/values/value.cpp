@@ -31,8 +31,8 @@ bool TwValue::SetFromText(const TwString& text) {
 }
 
 TwSharedPtr<TwContentData> TwValue::ToContent(const TwString& text) {
-    constexpr uint8_t centredLine = 24;
-    return TwContentData::FromText(text, centredLine);
+    constexpr uint8_t centeredLine = 24;
+    return TwContentData::FromText(text, centeredLine);
 }
 
 double TwValue::StepPosition(int index) const {

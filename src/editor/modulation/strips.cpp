@@ -223,8 +223,7 @@ void MultiParameterStrip::Item::OnMenu(const TwOnClickParams& params) {
     };
     const auto chosen = [this](int id) {
         if (id == AttachController) return strip.windows_.attachMIDIController(index);
-        TwFrame::SettingsAccess access(strip.frame_, TwFrame::SettingsAccess::Reading);
-        access.ReportParameters();
+        const TwFrame::SettingsAccess access(strip.frame_, TwFrame::SettingsAccess::Editing);
         TwMultiParameter::Reorder(strip.frame_.multiParameters, index, id - Reorder);
     };
     menu = ShowLearnMenu(

@@ -13,14 +13,14 @@ constexpr int EncoderDelay = 1105;
 
 struct Loading {
     TwAudioSample sample;
-    bool isCancelled = false;
+    bool isCanceled = false;
 };
 
 void Load(Loading& loading, const TwString& path, TwProgress& progress) {
     LoadAudioFile(loading.sample, path, [&](double share) {
-        loading.isCancelled = true; // when the next line throws
+        loading.isCanceled = true; // when the next line throws
         progress.Set(share * progress.maximum);
-        loading.isCancelled = false;
+        loading.isCanceled = false;
     });
     const int length = loading.sample.GetLength() - EncoderDelay;
     if (!(TwFile::GetExtension(path).ToLower() == "mp3") || length < 1) return;
@@ -41,7 +41,7 @@ TwTask<TwString> LoadAndUse(TwWindow& owner, TwString path, UseSample use) {
         co_await RunWithProgress(owner, std::move(work));
         use(std::move(loading->sample), path);
     } catch (const TwException& exception) {
-        if (!loading->isCancelled) error = exception.message;
+        if (!loading->isCanceled) error = exception.message;
     }
     co_return error;
 }

@@ -14,8 +14,8 @@ TwProgress::TwProgress(double maximum, int levelCount) : maximum(maximum) {
 
 void TwProgress::CheckCancelled() {
     const platform::LockGuard guard(lock_);
-    while (isPaused_ && !isCancelled_) changed_.wait(lock_);
-    if (isCancelled_) throw TwException(Translate("Processing has been canceled."));
+    while (isPaused_ && !isCanceled_) changed_.wait(lock_);
+    if (isCanceled_) throw TwException(Translate("Processing has been canceled."));
 }
 
 void TwProgress::Set(double value, int level) {
@@ -57,7 +57,7 @@ void TwProgress::SetPaused(bool paused) {
 
 void TwProgress::Cancel() {
     const platform::LockGuard guard(lock_);
-    isCancelled_ = true;
+    isCanceled_ = true;
     changed_.wakeAll();
 }
 

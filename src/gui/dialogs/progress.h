@@ -44,6 +44,6 @@ public:
 private:
     mutable platform::Lock lock_; // guards what follows
     platform::Condition changed_;
-    bool isPaused_ = false, isCancelled_ = false;
+    bool isPaused_ = false, isCanceled_ = false;
     State state_;
 };

@@ -208,8 +208,8 @@ void TwGraphEditor::UpdateInfo() {
 void TwGraphEditor::PaintInfo(TwDrawer& drawer) const {
     const TwColor text = info_.color.alpha ? info_.color : Complement(drawer.GetStdColor(TwStdColor::Shape));
     const TwColor opposite = Complement(text);
-    const auto grey = uint8_t((opposite.red * 19595 + opposite.green * 38469 + opposite.blue * 7471) >> 16);
-    const TwColor ground{grey, grey, grey, text.alpha};
+    const auto gray = uint8_t((opposite.red * 19595 + opposite.green * 38469 + opposite.blue * 7471) >> 16);
+    const TwColor ground{gray, gray, gray, text.alpha};
     TwRect rect = infoRect_;
     const auto shrink = [&] { rect = {rect.left + 1, rect.top + 1, rect.right - 1, rect.bottom - 1}; };
     drawer.Rectangle(rect, ground, TwColorOp::Alphablend);

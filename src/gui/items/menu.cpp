@@ -265,7 +265,7 @@ TwMenu& TwMenu::AddSubmenu(const TwString& text, Icon icon) {
 std::function<void(TwModalValue)> TwMenu::Begin(Chosen then) {
     openSubmenu_ = chosenIn_ = nullptr;
     return [this, then = std::move(then)](TwModalValue end) {
-        if (end != TwModalValue::Ok && onCancelled) onCancelled();
+        if (end != TwModalValue::Ok && onCanceled) onCanceled();
         if (end != TwModalValue::Ok || !chosenIn_) return;
         TwMenuItem& item = chosenIn_->GetItem(chosen_);
         const int id = item.id;

@@ -71,7 +71,7 @@ public:
 
     // For whoever shows several menus side by side.
     std::function<void(int direction)> onSideKey; // Left and Right, where no submenu needs them
-    std::function<void()> onCancelled;
+    std::function<void()> onCanceled;
     std::function<void(TwMenuItem&)> onChosen; // before anybody else hears of it
 
 private:

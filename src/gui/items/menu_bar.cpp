@@ -15,7 +15,7 @@ TwMenu& TwMenuBar::AddMenu(TwContent content) {
     TwMenu& menu = *submenu;
     menu.onChosen = [this, &menu](TwMenuItem& item) { Choose(&menu, item); };
     menu.onSideKey = [this](int direction) { MoveHotItem(direction); };
-    menu.onCancelled = [this] { takesInactiveClicks = menusOpen_ = false; };
+    menu.onCanceled = [this] { takesInactiveClicks = menusOpen_ = false; };
     return menu;
 }
 

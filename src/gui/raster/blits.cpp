@@ -77,7 +77,7 @@ void RasterPatBlt(const TwPixels& target, TwRect dest, const TwSourcePixels& sou
 }
 
 void RasterAlphaMask(const TwPixels& target, TwRect dest, const TwMaskPixels& mask, TwVector2DT<int> origin,
-                     TwColor colour, TwColorOp op) {
+                     TwColor color, TwColorOp op) {
     const Overlap part(target, dest, origin, mask.width, mask.height);
     const RowOps& ops = Rows(op);
     const int n = part.dest.right - part.dest.left + 1;
@@ -85,13 +85,13 @@ void RasterAlphaMask(const TwPixels& target, TwRect dest, const TwMaskPixels& ma
         TwColor* d = target.Row(y) + part.dest.left;
         const uint8_t* coverage = mask.coverage + from * mask.pitch + part.sourceX;
         if (!mask.skipZeros) {
-            ops.cover(d, coverage, n, colour);
+            ops.cover(d, coverage, n, color);
             continue;
         }
         for (int i = 0; i < n;) {
             const int start = i;
             while (i < n && coverage[i]) ++i;
-            if (i > start) ops.cover(d + start, coverage + start, i - start, colour);
+            if (i > start) ops.cover(d + start, coverage + start, i - start, color);
             while (i < n && !coverage[i]) ++i;
         }
     }

@@ -24,4 +24,4 @@ void RasterStretchBltV(const TwPixels& target, TwRect dest, const TwSourcePixels
 
 /// Paints a colour through a mask whose pixel (origin.x, origin.y) lands on the upper left corner of dest.
 void RasterAlphaMask(const TwPixels& target, TwRect dest, const TwMaskPixels& mask, TwVector2DT<int> origin,
-                     TwColor colour, TwColorOp op);
+                     TwColor color, TwColorOp op);

@@ -97,20 +97,20 @@ bool ClipLineToRectF(const TwRectF& rect, TwVector2DT<double>& a, TwVector2DT<do
     return ClipLine<double, double>(rect.x1, rect.y1, rect.x2, rect.y2, a, b);
 }
 
-void RasterLine(const TwPixels& target, TwVector2DT<int> from, TwVector2DT<int> to, TwColor colour,
+void RasterLine(const TwPixels& target, TwVector2DT<int> from, TwVector2DT<int> to, TwColor color,
                 TwColorOp op) {
-    const RasterBrush brush(target, colour, op);
+    const RasterBrush brush(target, color, op);
     WalkLine(target, from, to, [&](int x, int y, int coverage) { brush.Dot(x, y, coverage); });
 }
 
 void RasterDottedLine(const TwPixels& target, TwVector2DT<int> from, TwVector2DT<int> to,
-                      const TwColor (&colours)[2]) {
-    const RasterBrush brushes[] = {{target, colours[0], TwColorOp::Alphablend},
-                                   {target, colours[1], TwColorOp::Alphablend}};
+                      const TwColor (&colors)[2]) {
+    const RasterBrush brushes[] = {{target, colors[0], TwColorOp::Alphablend},
+                                   {target, colors[1], TwColorOp::Alphablend}};
     WalkLine(target, from, to, [&](int x, int y, int) { brushes[(x + y) & 1].Dot(x, y, 255); });
 }
 
-void RasterLineF(const TwPixels& target, TwVector2DT<double> from, TwVector2DT<double> to, TwColor colour,
+void RasterLineF(const TwPixels& target, TwVector2DT<double> from, TwVector2DT<double> to, TwColor color,
                  TwColorOp op) {
     // Beyond this a double no longer knows single pixels. What is no number counts as 0.
     const auto limited = [](double v) { return std::isnan(v) ? 0.0 : std::clamp(v, -1e15, 1e15); };
@@ -125,7 +125,7 @@ void RasterLineF(const TwPixels& target, TwVector2DT<double> from, TwVector2DT<d
     from = inside(from);
     to = inside(to);
 
-    const RasterBrush brush(target, colour, op);
+    const RasterBrush brush(target, color, op);
     const TwRect& clip = brush.clip;
     const auto [upper, lower] = std::minmax(from.y, to.y);
     if (to.x + 2 < clip.left || from.x - 1 > clip.right || lower + 2 < clip.top || upper - 1 > clip.bottom)
@@ -158,24 +158,24 @@ void RasterLineF(const TwPixels& target, TwVector2DT<double> from, TwVector2DT<d
     }
 }
 
-void RasterLineTo(const TwPixels& target, TwVector2DT<int>& pen, TwVector2DT<int> to, TwColor colour,
+void RasterLineTo(const TwPixels& target, TwVector2DT<int>& pen, TwVector2DT<int> to, TwColor color,
                   TwColorOp op) {
     if (op == TwColorOp::None || op > TwColorOp::AddAndOverflow || pen == to) return;
-    RasterLine(target, pen, to, colour, op);
+    RasterLine(target, pen, to, color, op);
     pen = to;
 }
 
-void RasterLineToF(const TwPixels& target, TwVector2DT<double>& pen, TwVector2DT<double> to, TwColor colour,
+void RasterLineToF(const TwPixels& target, TwVector2DT<double>& pen, TwVector2DT<double> to, TwColor color,
                    TwColorOp op) {
     if (op == TwColorOp::None || op > TwColorOp::AddAndOverflow) return;
     if (std::abs(pen.x - to.x) < 1e-50 && std::abs(pen.y - to.y) < 1e-50) return;
-    RasterLineF(target, pen, to, colour, op);
+    RasterLineF(target, pen, to, color, op);
     pen = to;
 }
 
 void RasterPolyLine(const TwPixels& target, TwVector2DT<int>& pen, std::span<const TwVector2DT<int>> points,
-                    TwColor colour, TwColorOp op) {
+                    TwColor color, TwColorOp op) {
     if (op == TwColorOp::None || op > TwColorOp::AddAndOverflow || points.empty()) return;
     pen = points[0];
-    for (const auto& point : points) RasterLineTo(target, pen, point, colour, op);
+    for (const auto& point : points) RasterLineTo(target, pen, point, color, op);
 }

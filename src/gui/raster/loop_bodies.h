@@ -47,7 +47,7 @@ template<class Step> [[gnu::always_inline]] inline void Walk(int n, const Step& 
     if (n & 1) step.template operator()<1>(i);
 }
 
-constexpr uint32_t Colours = 0x00FFFFFF, Everything = 0xFFFFFFFF;
+constexpr uint32_t Colors = 0x00FFFFFF, Everything = 0xFFFFFFFF;
 
 // From u towards v by the weight w, all four channels:
 //   plain  (u * (255 - w) + v * w) >> 8         = u + (((v - u) * w - u) >> 8)
@@ -95,27 +95,27 @@ template<int N> Pixels<N> Widen(const uint8_t* from) {
     }
 }
 
-uint32_t Bits(TwColor colour) {
+uint32_t Bits(TwColor color) {
     uint32_t bits;
-    __builtin_memcpy(&bits, &colour, sizeof bits);
+    __builtin_memcpy(&bits, &color, sizeof bits);
     return bits;
 }
 
 // Alphablend keeps the alpha of what it paints over.
 
-void BlendSolid(TwColor* d, int n, TwColor colour, int coverage) {
-    const uint32_t bits = Bits(colour);
-    const auto w = uint16_t((colour.alpha + 1) * coverage >> 8);
+void BlendSolid(TwColor* d, int n, TwColor color, int coverage) {
+    const uint32_t bits = Bits(color);
+    const auto w = uint16_t((color.alpha + 1) * coverage >> 8);
     Walk(n, [=]<int N>(int i) {
-        Store<N>(d + i, Mix<N, false, Colours>(Load<N>(d + i), Pixels<N>{} + bits, Halves<N>{} + w));
+        Store<N>(d + i, Mix<N, false, Colors>(Load<N>(d + i), Pixels<N>{} + bits, Halves<N>{} + w));
     });
 }
 
-void BlendCover(TwColor* d, const uint8_t* coverage, int n, TwColor colour) {
-    const uint32_t bits = Bits(colour), alpha = colour.alpha;
+void BlendCover(TwColor* d, const uint8_t* coverage, int n, TwColor color) {
+    const uint32_t bits = Bits(color), alpha = color.alpha;
     Walk(n, [=]<int N>(int i) {
         const auto w = Weights<N>(Pixels<N>{} + alpha, Widen<N>(coverage + i));
-        Store<N>(d + i, Mix<N, false, Colours>(Load<N>(d + i), Pixels<N>{} + bits, Twice<N>(w)));
+        Store<N>(d + i, Mix<N, false, Colors>(Load<N>(d + i), Pixels<N>{} + bits, Twice<N>(w)));
     });
 }
 
@@ -124,7 +124,7 @@ void BlendSource(TwColor* d, const TwColor* s, int n, int globalAlpha) {
     Walk(n, [=]<int N>(int i) {
         const Pixels<N> source = Load<N>(s + i);
         const auto w = OwnWeights<N>(source, factor);
-        Store<N>(d + i, Mix<N, false, Colours>(Load<N>(d + i), source, Twice<N>(w)));
+        Store<N>(d + i, Mix<N, false, Colors>(Load<N>(d + i), source, Twice<N>(w)));
     });
 }
 

@@ -68,7 +68,7 @@ void PaintRow(const RasterBrush& brush, const TwRect& image, const std::vector<E
 
 } // namespace
 
-void RasterFillPolygon(const TwPixels& target, std::span<const TwVector2DT<int>> points, TwColor colour,
+void RasterFillPolygon(const TwPixels& target, std::span<const TwVector2DT<int>> points, TwColor color,
                        TwColorOp op) {
     // Rows are walked from the topmost point down, seen or not, so far-off points are brought nearer.
     const auto limited = [](TwVector2DT<int> p) {
@@ -86,7 +86,7 @@ void RasterFillPolygon(const TwPixels& target, std::span<const TwVector2DT<int>>
     if (edges.empty()) return;
     SelectionSort(edges);
 
-    const RasterBrush brush(target, colour, op);
+    const RasterBrush brush(target, color, op);
     std::vector<Edge> active;
     auto waiting = edges.begin();
     for (int y = edges.front().upperY; y <= brush.clip.bottom; ++y) {

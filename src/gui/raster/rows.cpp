@@ -9,24 +9,24 @@ namespace {
 
 int Weight(int alpha, int factor) { return (alpha + 1) * factor >> 8; }
 
-template<TwColorOp Op> void Solid(TwColor* d, int n, TwColor colour, int coverage) {
-    const int a = Weight(colour.alpha, coverage);
-    for (int i = 0; i < n; ++i) Blend<Op>(d[i], colour, a);
+template<TwColorOp Op> void Solid(TwColor* d, int n, TwColor color, int coverage) {
+    const int a = Weight(color.alpha, coverage);
+    for (int i = 0; i < n; ++i) Blend<Op>(d[i], color, a);
 }
 
-template<TwColorOp Op> void Cover(TwColor* d, const uint8_t* coverage, int n, TwColor colour) {
-    for (int i = 0; i < n; ++i) Blend<Op>(d[i], colour, Weight(colour.alpha, coverage[i]));
+template<TwColorOp Op> void Cover(TwColor* d, const uint8_t* coverage, int n, TwColor color) {
+    for (int i = 0; i < n; ++i) Blend<Op>(d[i], color, Weight(color.alpha, coverage[i]));
 }
 
 template<TwColorOp Op> void Source(TwColor* d, const TwColor* s, int n, int globalAlpha) {
     for (int i = 0; i < n; ++i) Blend<Op>(d[i], s[i], Weight(s[i].alpha, globalAlpha));
 }
 
-template<> void Solid<TwColorOp::Copy>(TwColor* d, int n, TwColor colour, int coverage) {
-    colour.alpha = uint8_t(Weight(colour.alpha, coverage));
+template<> void Solid<TwColorOp::Copy>(TwColor* d, int n, TwColor color, int coverage) {
+    color.alpha = uint8_t(Weight(color.alpha, coverage));
     // As whole numbers: the compiler would write the four channels one by one.
     uint32_t bits;
-    std::memcpy(&bits, &colour, sizeof bits);
+    std::memcpy(&bits, &color, sizeof bits);
     for (int i = 0; i < n; ++i) std::memcpy(static_cast<void*>(d + i), &bits, sizeof bits);
 }
 

@@ -6,9 +6,9 @@
 /// once and call them.
 struct RowOps {
     /// One colour at one coverage.
-    void (*solid)(TwColor* d, int n, TwColor colour, int coverage);
+    void (*solid)(TwColor* d, int n, TwColor color, int coverage);
     /// One colour at a coverage per pixel.
-    void (*cover)(TwColor* d, const uint8_t* coverage, int n, TwColor colour);
+    void (*cover)(TwColor* d, const uint8_t* coverage, int n, TwColor color);
     /// Pixels of another image, each at its own alpha times a global one. A row onto itself is allowed.
     void (*source)(TwColor* d, const TwColor* s, int n, int globalAlpha);
 };

@@ -27,9 +27,9 @@ ArcStep ArcAt(int64_t radius, int64_t i) {
     return {outer, std::max(0, int(255.0f - 255.0f * std::abs(float(outer) - exact)))};
 }
 
-// The four quarters of a circle, drawn apart round the corners of `centres`, without the pixels on the axes.
+// The four quarters of a circle, drawn apart round the corners of `centers`, without the pixels on the axes.
 // Each of the four directions along an axis is walked alone, and only where it can be seen.
-void RasterArcs(const RasterBrush& brush, const TwRect& centres, int64_t radius) {
+void RasterArcs(const RasterBrush& brush, const TwRect& centers, int64_t radius) {
     if (radius < 1) return;
     // The step at which the two octants of a quarter meet on the diagonal.
     int64_t last = 1;
@@ -50,35 +50,35 @@ void RasterArcs(const RasterBrush& brush, const TwRect& centres, int64_t radius)
             dots(start + direction * i, ArcAt(radius, i), i == last);
     };
     const auto alongX = [&](int64_t x, ArcStep step, bool meeting) {
-        brush.Dot(x, centres.bottom + step.outer, step.coverage);
-        brush.Dot(x, centres.top - step.outer, step.coverage);
+        brush.Dot(x, centers.bottom + step.outer, step.coverage);
+        brush.Dot(x, centers.top - step.outer, step.coverage);
         if (meeting && onDiagonal) return;
-        brush.Dot(x, centres.bottom + step.outer - 1, 255 - step.coverage);
-        brush.Dot(x, centres.top - step.outer + 1, 255 - step.coverage);
+        brush.Dot(x, centers.bottom + step.outer - 1, 255 - step.coverage);
+        brush.Dot(x, centers.top - step.outer + 1, 255 - step.coverage);
     };
     const auto alongY = [&](int64_t y, ArcStep step, bool meeting) {
         if (meeting && onDiagonal) return;
-        brush.Dot(centres.right + step.outer, y, step.coverage);
-        brush.Dot(centres.left - step.outer, y, step.coverage);
+        brush.Dot(centers.right + step.outer, y, step.coverage);
+        brush.Dot(centers.left - step.outer, y, step.coverage);
         if (meeting) return;
-        brush.Dot(centres.right + step.outer - 1, y, 255 - step.coverage);
-        brush.Dot(centres.left - step.outer + 1, y, 255 - step.coverage);
+        brush.Dot(centers.right + step.outer - 1, y, 255 - step.coverage);
+        brush.Dot(centers.left - step.outer + 1, y, 255 - step.coverage);
     };
-    walk(centres.right, 1, clip.left, clip.right, alongX);
-    walk(centres.left, -1, clip.left, clip.right, alongX);
-    walk(centres.bottom, 1, clip.top, clip.bottom, alongY);
-    walk(centres.top, -1, clip.top, clip.bottom, alongY);
+    walk(centers.right, 1, clip.left, clip.right, alongX);
+    walk(centers.left, -1, clip.left, clip.right, alongX);
+    walk(centers.bottom, 1, clip.top, clip.bottom, alongY);
+    walk(centers.top, -1, clip.top, clip.bottom, alongY);
 }
 
 // The radius that fits into the rectangle, and the centres of the corner circles.
 struct Corners {
     int radius;
-    TwRect centres;
+    TwRect centers;
 
     Corners(const TwRect& r, int wanted) {
         const int64_t half = std::min((int64_t(r.right) - r.left) / 2, (int64_t(r.bottom) - r.top) / 2);
         radius = int(std::clamp<int64_t>(wanted, 0, half));
-        centres = {r.left + radius, r.top + radius, r.right - radius, r.bottom - radius};
+        centers = {r.left + radius, r.top + radius, r.right - radius, r.bottom - radius};
     }
 };
 
@@ -114,9 +114,9 @@ private:
 
 } // namespace
 
-void RasterFillRectangle(const TwPixels& target, TwRect rect, TwColor colour, TwColorOp op) {
-    if (op == TwColorOp::Alphablend && colour.alpha == 255) op = TwColorOp::Copy;
-    const RasterBrush brush(target, colour, op);
+void RasterFillRectangle(const TwPixels& target, TwRect rect, TwColor color, TwColorOp op) {
+    if (op == TwColorOp::Alphablend && color.alpha == 255) op = TwColorOp::Copy;
+    const RasterBrush brush(target, color, op);
     const TwRect visible = rect.Intersect(brush.clip);
     for (int y = visible.top; y <= visible.bottom; ++y) brush.Row(visible.left, visible.right, y);
 }
@@ -133,28 +133,28 @@ void RasterFillGradient(const TwPixels& target, TwRect rect, TwColor from, TwCol
         const bool isBlend = n == 1 && op == TwColorOp::Alphablend; // filled curves, column by column
         for (int y = visible.top; y <= visible.bottom; ++y) {
             TwColor* const d = target.Row(y) + visible.left;
-            const TwColor colour = gradient.Next();
+            const TwColor color = gradient.Next();
             if (isBlend)
-                Blend<TwColorOp::Alphablend>(*d, colour, colour.alpha);
+                Blend<TwColorOp::Alphablend>(*d, color, color.alpha);
             else
-                ops.solid(d, n, colour, 255);
+                ops.solid(d, n, color, 255);
         }
         return;
     }
-    TwColor colours[256];
-    for (int x = visible.left; x <= visible.right; x += int(std::size(colours))) {
-        const int n = std::min(visible.right - x + 1, int(std::size(colours)));
-        for (int i = 0; i < n; ++i) colours[i] = gradient.Next();
-        for (int y = visible.top; y <= visible.bottom; ++y) ops.source(target.Row(y) + x, colours, n, 255);
+    TwColor colors[256];
+    for (int x = visible.left; x <= visible.right; x += int(std::size(colors))) {
+        const int n = std::min(visible.right - x + 1, int(std::size(colors)));
+        for (int i = 0; i < n; ++i) colors[i] = gradient.Next();
+        for (int y = visible.top; y <= visible.bottom; ++y) ops.source(target.Row(y) + x, colors, n, 255);
     }
 }
 
-void RasterRectangle(const TwPixels& target, TwRect rect, TwColor colour, TwColorOp op) {
-    if (target.surface && (op == TwColorOp::Copy || (op == TwColorOp::Alphablend && colour.alpha >= 240))) {
+void RasterRectangle(const TwPixels& target, TwRect rect, TwColor color, TwColorOp op) {
+    if (target.surface && (op == TwColorOp::Copy || (op == TwColorOp::Alphablend && color.alpha >= 240))) {
         op = TwColorOp::Copy;
-        colour.alpha = 255;
+        color.alpha = 255;
     }
-    const RasterBrush brush(target, colour, op);
+    const RasterBrush brush(target, color, op);
     const auto [left, right] = std::minmax(rect.left, rect.right);
     const auto [top, bottom] = std::minmax(rect.top, rect.bottom);
     brush.Row(left, right, top);
@@ -163,28 +163,28 @@ void RasterRectangle(const TwPixels& target, TwRect rect, TwColor colour, TwColo
     brush.Column(right, int64_t(top) + 1, int64_t(bottom) - 1);
 }
 
-void RasterRoundRectangle(const TwPixels& target, TwRect rect, int radius, TwColor colour, TwColorOp op) {
+void RasterRoundRectangle(const TwPixels& target, TwRect rect, int radius, TwColor color, TwColorOp op) {
     if (rect.IsEmpty()) return;
-    const RasterBrush brush(target, colour, op);
-    const auto [r, centres] = Corners(rect, radius);
-    brush.Row(centres.left, centres.right, rect.top);
-    if (rect.bottom > rect.top) brush.Row(centres.left, centres.right, rect.bottom);
+    const RasterBrush brush(target, color, op);
+    const auto [r, centers] = Corners(rect, radius);
+    brush.Row(centers.left, centers.right, rect.top);
+    if (rect.bottom > rect.top) brush.Row(centers.left, centers.right, rect.bottom);
     // Square corners belong to the rows.
-    const int64_t top = r ? centres.top : int64_t(rect.top) + 1;
-    const int64_t bottom = r ? centres.bottom : int64_t(rect.bottom) - 1;
+    const int64_t top = r ? centers.top : int64_t(rect.top) + 1;
+    const int64_t bottom = r ? centers.bottom : int64_t(rect.bottom) - 1;
     brush.Column(rect.left, top, bottom);
     if (rect.right > rect.left) brush.Column(rect.right, top, bottom);
-    RasterArcs(brush, centres, r);
+    RasterArcs(brush, centers, r);
 }
 
-void RasterFillRoundRectangle(const TwPixels& target, TwRect rect, int radius, TwColor colour, TwColorOp op) {
+void RasterFillRoundRectangle(const TwPixels& target, TwRect rect, int radius, TwColor color, TwColorOp op) {
     if (rect.IsEmpty()) return;
-    const RasterBrush brush(target, colour, op);
-    const auto [r, centres] = Corners(rect, radius);
+    const RasterBrush brush(target, color, op);
+    const auto [r, centers] = Corners(rect, radius);
     const TwRect visible = rect.Intersect(brush.clip);
     for (int y = visible.top; y <= visible.bottom; ++y) {
         const int64_t dy =
-            y < centres.top ? int64_t(centres.top) - y : std::max<int64_t>(int64_t(y) - centres.bottom, 0);
+            y < centers.top ? int64_t(centers.top) - y : std::max<int64_t>(int64_t(y) - centers.bottom, 0);
         if (dy == 0) {
             brush.Row(rect.left, rect.right, y);
             continue;
@@ -195,44 +195,44 @@ void RasterFillRoundRectangle(const TwPixels& target, TwRect rect, int radius, T
         const int64_t soft = dy == r ? 0 : extent;
         for (int64_t dx = std::max<int64_t>(soft, 1); dx <= extent; ++dx) {
             const int coverage = DiscCoverage(r, dx, dy);
-            brush.Dot(centres.left - dx, y, coverage);
-            brush.Dot(centres.right + dx, y, coverage);
+            brush.Dot(centers.left - dx, y, coverage);
+            brush.Dot(centers.right + dx, y, coverage);
         }
         const int64_t full = soft ? extent - 1 : 0;
-        brush.Row(centres.left - full, centres.right + full, y);
+        brush.Row(centers.left - full, centers.right + full, y);
     }
 }
 
-void RasterCircle(const TwPixels& target, TwVector2DT<int> centre, int radius, TwColor colour, TwColorOp op) {
+void RasterCircle(const TwPixels& target, TwVector2DT<int> center, int radius, TwColor color, TwColorOp op) {
     if (radius < 0) return;
-    const RasterBrush brush(target, colour, op);
-    const int64_t x = centre.x, y = centre.y;
+    const RasterBrush brush(target, color, op);
+    const int64_t x = center.x, y = center.y;
     brush.Dot(x, y + radius, 255);
     brush.Dot(x, y - radius, 255);
     brush.Dot(x + radius, y, 255);
     brush.Dot(x - radius, y, 255);
-    RasterArcs(brush, {centre.x, centre.y, centre.x, centre.y}, radius);
+    RasterArcs(brush, {center.x, center.y, center.x, center.y}, radius);
 }
 
-void RasterFillCircle(const TwPixels& target, TwVector2DT<int> centre, int radius, TwColor colour,
+void RasterFillCircle(const TwPixels& target, TwVector2DT<int> center, int radius, TwColor color,
                       TwColorOp op) {
     if (radius < 1) return;
-    const RasterBrush brush(target, colour, op);
+    const RasterBrush brush(target, color, op);
     const int64_t r = radius;
-    const int64_t first = std::max(brush.clip.top - int64_t(centre.y), -r);
-    const int64_t last = std::min(brush.clip.bottom - int64_t(centre.y), r);
+    const int64_t first = std::max(brush.clip.top - int64_t(center.y), -r);
+    const int64_t last = std::min(brush.clip.bottom - int64_t(center.y), r);
     for (int64_t dy = first; dy <= last; ++dy) {
-        const int64_t y = centre.y + dy;
+        const int64_t y = center.y + dy;
         const double row = double(std::abs(dy)) - 0.5;
         const int64_t half = int64_t(std::sqrt(float(double(r * r) - row * row)) + 0.5f);
         // The first and the last row are softened all along, the others at their ends.
         const int64_t soft = std::abs(dy) == r ? 0 : half;
         if (soft) {
-            brush.Dot(centre.x - half, y, DiscCoverage(r, half, dy));
-            brush.Row(centre.x - half + 1, centre.x + half - 1, y);
-            brush.Dot(centre.x + half, y, DiscCoverage(r, half, dy));
+            brush.Dot(center.x - half, y, DiscCoverage(r, half, dy));
+            brush.Row(center.x - half + 1, center.x + half - 1, y);
+            brush.Dot(center.x + half, y, DiscCoverage(r, half, dy));
         } else {
-            for (int64_t dx = -half; dx <= half; ++dx) brush.Dot(centre.x + dx, y, DiscCoverage(r, dx, dy));
+            for (int64_t dx = -half; dx <= half; ++dx) brush.Dot(center.x + dx, y, DiscCoverage(r, dx, dy));
         }
     }
 }

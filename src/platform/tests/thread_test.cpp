@@ -25,7 +25,7 @@ const bool earlyResult = [] {
 }();
 constinit Lock earlyLock;
 
-TEST(Lock, worksBeforeItsFileIsInitialised) { EXPECT_TRUE(earlyResult); }
+TEST(Lock, worksBeforeItsFileIsInitialized) { EXPECT_TRUE(earlyResult); }
 
 TEST(Lock, excludesOthersFromTheFirstUseOn) {
     static constinit Lock locks[50];

@@ -17,8 +17,7 @@ template<class Driver> void Copy(TwFrame& frame, Driver& driver, TwXMLItem& copy
 }
 
 template<class Driver> bool Paste(TwFrame& frame, Driver& driver, TwXMLItem& copy) {
-    TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Reading);
-    access.ReportParameters();
+    const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Editing);
     const TwAudioPlugin::Replacement replacement(frame); // no block shall play half of it, or wait
     const TwPresetTarget target{[&](TwXMLItem& item) {
                                     Store(driver, {true, &item});

@@ -152,6 +152,7 @@ TwFrame::SettingsAccess::SettingsAccess(TwFrame& frame, Purpose purpose) : frame
     frame.modulation_.settingsLock.Lock();
     ++frame.accesses_;
     if (purpose == Changing && ++frame.changes_ == 1) frame.replacement_.emplace(frame);
+    if (purpose == Editing) frame.report_.parameters = true;
 }
 
 TwFrame::SettingsAccess::~SettingsAccess() {

@@ -35,22 +35,21 @@ public:
     /// Numbers the parameters and loads what the user wants new instances to begin with.
     void Initialize();
 
-    /// Whoever reads or writes settings as a whole holds this, and so does an editor that changes texts:
-    /// presets may arrive by MIDI at any moment.
+    /// Whoever reads or writes settings as a whole holds this: presets may arrive by MIDI at any moment.
+    /// Accesses may be nested, but never taken by somebody who holds another lock of the plug-in.
     ///
-    /// With `Changing`, nobody uses the settings while they are replaced: blocks that arrive meanwhile go on
-    /// with those before. At the end the sound goes over to the new ones, and the host hears of it. Only
-    /// another format makes the processing start anew. Accesses may be nested, but never taken by somebody
-    /// who holds another lock of the plug-in.
+    /// - `Reading` also serves whoever changes what neither blocks nor the host know, such as texts.
+    /// - With `Changing`, nobody uses the settings while they are replaced: blocks that arrive meanwhile go
+    ///   on with those before. At the end the sound goes over to the new ones, and a new latency is reported.
+    ///   Only another format makes the processing start anew.
+    /// - With `Editing`, blocks go on using what is changed, and the host gets all values at the end.
     class SettingsAccess {
     public:
-        enum Purpose { Reading, Changing };
+        enum Purpose { Reading, Changing, Editing };
         SettingsAccess(TwFrame& frame, Purpose purpose);
         ~SettingsAccess();
         SettingsAccess(const SettingsAccess&) = delete;
         SettingsAccess& operator=(const SettingsAccess&) = delete;
-        /// The host shall get all values in the end.
-        void ReportParameters() { frame_.report_.parameters = true; }
 
     private:
         TwFrame& frame_;

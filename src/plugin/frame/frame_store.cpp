@@ -90,14 +90,13 @@ bool TwFrame::StoreStandardSettings(const TwStoreContext& context) {
 }
 
 void TwFrame::StoreControllers(const TwStoreContext& context) {
-    SettingsAccess access(*this, SettingsAccess::Reading);
-    if (!context.saving) access.ReportParameters();
+    const SettingsAccess access(*this, context.saving ? SettingsAccess::Reading : SettingsAccess::Editing);
     midiControllers.StoreControllers(context);
 }
 
 bool TwFrame::LoadPreset(TwXMLItem& preset, bool returning) {
-    SettingsAccess access(*this, SettingsAccess::Changing);
-    access.ReportParameters();
+    const SettingsAccess access(*this, SettingsAccess::Changing);
+    report_.parameters = true; // the host gets all values at the end
     keepControllers_ = !returning && !TwMIDIControllers::AreStored(preset);
     StoreSettings({false, &preset});
     return true;
@@ -109,8 +108,8 @@ void TwFrame::LoadActivePreset() {
     try {
         TwXMLItem settings;
         LoadPresetData(activePresets[index].preset, settings);
-        SettingsAccess access(*this, SettingsAccess::Changing);
-        access.ReportParameters();
+        const SettingsAccess access(*this, SettingsAccess::Changing);
+        report_.parameters = true; // the host gets all values at the end
         keepControllers_ = !TwMIDIControllers::AreStored(settings);
         StoreSettings({false, &settings});
         midiControllers.AssignMultiParameterControllers(multiParameters);

@@ -5,16 +5,10 @@
 
 namespace {
 
-struct Changing {
-    explicit Changing(TwFrame& frame) : settings(frame, TwFrame::SettingsAccess::Reading) {
-        settings.ReportParameters();
-    }
+/// Reading a preset takes longer than a short block, which goes on with the settings before.
+struct Loading {
+    explicit Loading(TwFrame& frame) : settings(frame, TwFrame::SettingsAccess::Editing), blocks(frame) {}
     TwFrame::SettingsAccess settings;
-};
-
-/// Reading takes longer than a short block, which goes on with the settings before.
-struct Loading : Changing {
-    explicit Loading(TwFrame& frame) : Changing(frame), blocks(frame) {}
     TwAudioPlugin::Replacement blocks;
 };
 
@@ -67,7 +61,7 @@ void TwModulatorPresets::Randomize(int index, const TwPresets& presets) {
 }
 
 void TwModulatorPresets::RandomizeAll(const TwPresets& presets) {
-    const Changing changing(frame_);
+    const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Editing);
     const int count = (SharedRandom().Next() >> 16) & 3;
     DisableAll();
     for (int i = 0; i < count; ++i) {
@@ -77,12 +71,12 @@ void TwModulatorPresets::RandomizeAll(const TwPresets& presets) {
 }
 
 void TwModulatorPresets::RandomizeEnabled(const TwPresets& presets) {
-    const Changing changing(frame_);
+    const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Editing);
     for (int i = 0; i < Count; ++i)
         if (modulators_[i].Get(TwLFO::Parameter::Enabled) != 0) Randomize(i, presets);
 }
 
 void TwModulatorPresets::DisableAll() {
-    const Changing changing(frame_);
+    const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Editing);
     for (TwLFO& modulator : modulators_) modulator.DisableAndRestoreTargets();
 }

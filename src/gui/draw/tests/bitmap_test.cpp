@@ -105,7 +105,7 @@ TEST(Bitmap, MovedFromIsEmpty) {
 }
 
 TEST(Bitmap, Colors) {
-    constexpr TwColor grey{90, 90, 90, 7}, orange{10, 100, 200, 7};
+    constexpr TwColor gray{90, 90, 90, 7}, orange{10, 100, 200, 7};
     const struct {
         const char* name;
         TwColor from;
@@ -113,7 +113,7 @@ TEST(Bitmap, Colors) {
         TwColor to;
     } cases[] = {
         {"colorize grey",
-         grey,
+         gray,
          [](TwBitmap& b) {
              b.Colorize({255, 0, 0, 255});
          },
@@ -124,13 +124,13 @@ TEST(Bitmap, Colors) {
          },
          orange},
         {"tint grey",
-         grey,
+         gray,
          [](TwBitmap& b) {
              b.Tint({0, 0, 255, 255});
          },
          {0, 0, 89, 7}},
         {"same saturation", orange, [](TwBitmap& b) { b.ChangeSaturation(0, 1); }, {10, 99, 200, 7}},
-        {"more saturation", grey, [](TwBitmap& b) { b.ChangeSaturation(300, 1); }, {0, 0, 90, 7}},
+        {"more saturation", gray, [](TwBitmap& b) { b.ChangeSaturation(300, 1); }, {0, 0, 90, 7}},
         {"no saturation", orange, [](TwBitmap& b) { b.ChangeSaturation(0, -1e30f); }, {200, 200, 200, 7}},
         {"inverted", orange, [](TwBitmap& b) { b.Invert(); }, {245, 155, 55, 7}},
         {"no contrast",

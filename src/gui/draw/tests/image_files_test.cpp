@@ -49,7 +49,7 @@ TEST(PngFile, EveryKind) {
     enum Transparency { Opaque, Alpha, Key };
     const struct {
         const char* name;
-        bool isGrey;
+        bool isGray;
         Transparency transparency;
         bool isIndexed;
     } cases[] = {
@@ -74,9 +74,9 @@ TEST(PngFile, EveryKind) {
             for (int x = 0; x < 9; ++x) {
                 const auto level = [](int bit) { return uint8_t(bit & 1 ? 255 : 0); };
                 const uint8_t red = level(x + y);
-                const uint8_t green = c.isGrey ? red : level(x >> 1), blue = c.isGrey ? red : level(y >> 1);
+                const uint8_t green = c.isGray ? red : level(x >> 1), blue = c.isGray ? red : level(y >> 1);
                 const bool isClear = c.transparency == Alpha ? x == 7 || y == 6
-                                     : c.transparency == Key ? red && blue && (c.isGrey || !green)
+                                     : c.transparency == Key ? red && blue && (c.isGray || !green)
                                                              : false;
                 const TwColor got = At(bitmap, x, y);
                 if (isClear)

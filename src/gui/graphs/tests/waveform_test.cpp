@@ -68,7 +68,7 @@ TEST(Waveform, CurvesOfFewSamples) {
     }
 }
 
-TEST(Waveform, ScalesAndColours) {
+TEST(Waveform, ScalesAndColors) {
     const struct {
         WaveformScale scale;
         float value;

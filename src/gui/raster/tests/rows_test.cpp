@@ -61,7 +61,7 @@ const Case cases[] = {
     {AddAndOverflow, {100, 200, 1, 7}, {200, 100, 0, 0}, 0, {44, 44, 1, 7}},
 };
 
-TEST(ColourRules, EveryOperation) {
+TEST(ColorRules, EveryOperation) {
     for (const Case& c : cases) {
         // One pixel and a row of seven, which is long enough for the loops that take several at once.
         for (int n : {1, 7}) {
@@ -80,9 +80,9 @@ TEST(ColourRules, EveryOperation) {
     }
 }
 
-TEST(ColourRules, LongRowsEqualSinglePixels) {
+TEST(ColorRules, LongRowsEqualSinglePixels) {
     std::mt19937 random(1);
-    const auto colour = [&] {
+    const auto color = [&] {
         const unsigned v = random(), alpha = v % 5 == 0 ? 0 : v % 5 == 1 ? 255 : v >> 24;
         return TwColor{uint8_t(v), uint8_t(v >> 8), uint8_t(v >> 16), uint8_t(alpha)};
     };
@@ -93,9 +93,9 @@ TEST(ColourRules, LongRowsEqualSinglePixels) {
                 std::vector<TwColor> under(n), picture(n);
                 std::vector<uint8_t> coverage(n);
                 for (int i = 0; i < n; ++i)
-                    under[i] = colour(), picture[i] = colour(), coverage[i] = colour().alpha;
-                const TwColor ink = colour();
-                const int strength = colour().alpha;
+                    under[i] = color(), picture[i] = color(), coverage[i] = color().alpha;
+                const TwColor ink = color();
+                const int strength = color().alpha;
                 auto row = under, single = under;
                 const auto compare = [&](const char* loop) {
                     ASSERT_EQ(row, single) << loop << ", operation " << op << ", " << n << " pixels";
@@ -113,7 +113,7 @@ TEST(ColourRules, LongRowsEqualSinglePixels) {
 }
 
 // The loops for each processor, beside one channel of one pixel after the other.
-TEST(ColourRules, FastLoops) {
+TEST(ColorRules, FastLoops) {
     std::vector<const RasterLoops*> variants{&rasterLoopsSse2};
     if (__builtin_cpu_supports("avx2")) variants.push_back(&rasterLoopsAvx2);
 
@@ -127,19 +127,19 @@ TEST(ColourRules, FastLoops) {
                        channel(u.alpha, v.alpha)};
     };
     std::mt19937 random(2);
-    const auto colour = [&] {
+    const auto color = [&] {
         const unsigned v = random(), alpha = v % 5 == 0 ? 0 : v % 5 == 1 ? 255 : v >> 24;
         return TwColor{uint8_t(v), uint8_t(v >> 8), uint8_t(v >> 16), uint8_t(alpha)};
     };
     for (int round = 0; round < 2000; ++round) {
         const int n = round % (Longest + 1), strength = round % 3 ? 255 : int(random() % 256);
-        const TwColor ink = colour();
+        const TwColor ink = color();
         Pixels under, picture;
         uint8_t coverage[Longest];
         int first[Longest];
         uint32_t weights[Longest];
         for (int i = 0; i < Longest; ++i) {
-            under[i] = colour(), picture[i] = colour(), coverage[i] = colour().alpha;
+            under[i] = color(), picture[i] = color(), coverage[i] = color().alpha;
             // Long stretches of clear and of opaque pixels, too.
             if (round % 2) picture[i].alpha = i / 16 % 2 ? 255 : 0;
             first[i] = int(random() % (Longest - 1));
@@ -198,7 +198,7 @@ TEST(ColourRules, FastLoops) {
     }
 }
 
-TEST(ColourRules, PicturesOnSurfacesAreExact) {
+TEST(ColorRules, PicturesOnSurfacesAreExact) {
     for (int under = 0; under < 256; under += 5)
         for (int painted = 0; painted < 256; painted += 5)
             for (int alpha = 0; alpha < 256; ++alpha) {
@@ -217,38 +217,38 @@ TEST(ColourRules, PicturesOnSurfacesAreExact) {
             }
 }
 
-TEST(ColourRules, HexadecimalText) {
+TEST(ColorRules, HexadecimalText) {
     const struct {
         const char* text;
-        TwColor colour;
+        TwColor color;
     } cases[] = {{"FF000080", {0, 0, 255, 128}}, {"00ff00", {0, 255, 0, 255}},
                  {"-1", {255, 255, 255, 255}},   {"12", {18, 0, 0, 255}},
                  {"", {0, 0, 0, 255}},           {"1234567x", {0x45, 0x23, 0x01, 0x67}}};
     for (const auto& c : cases)
-        EXPECT_EQ(TwColor::FromHexString(TwString::Literal(c.text)), c.colour) << c.text;
+        EXPECT_EQ(TwColor::FromHexString(TwString::Literal(c.text)), c.color) << c.text;
 }
 
-TEST(ColourRules, HueSaturationValue) {
+TEST(ColorRules, HueSaturationValue) {
     const struct {
-        TwColor colour;
+        TwColor color;
         TwColor::HSV hsv;
     } there[] = {
         {{128, 0, 255, 0}, {235, 255, 255}}, {{0, 0, 255, 0}, {0, 255, 255}},
         {{0, 255, 0, 0}, {85, 255, 255}},    {{255, 0, 0, 0}, {170, 255, 255}},
         {{90, 90, 90, 0}, {0, 0, 90}},       {{0, 0, 0, 0}, {0, 0, 0}},
     };
-    for (const auto& [colour, hsv] : there) EXPECT_EQ(colour.ToHSV(), hsv);
+    for (const auto& [color, hsv] : there) EXPECT_EQ(color.ToHSV(), hsv);
     const struct {
         int hue, saturation;
-        TwColor colour;
+        TwColor color;
     } back[] = {{0, 255, {0, 0, 255, 9}},
                 {85, 255, {0, 255, 1, 9}},
                 {170, 255, {255, 3, 0, 9}},
                 {33, 0, {255, 255, 255, 9}}};
-    for (const auto& [hue, saturation, colour] : back) {
+    for (const auto& [hue, saturation, color] : back) {
         TwColor c{1, 2, 3, 9};
         c.FromHSV(uint8_t(hue), uint8_t(saturation), 255);
-        EXPECT_EQ(c, colour);
+        EXPECT_EQ(c, color);
     }
 }
 

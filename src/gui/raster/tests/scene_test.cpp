@@ -26,30 +26,30 @@ struct Picture {
 // `number` gives the next coordinate, `real` the next floating one.
 void Draw(int function, const TwPixels& t, const Picture& picture, TwColorOp op,
           const std::function<int()>& number, const std::function<double()>& real) {
-    const TwColor colour{200, 30, 90, 170}, other{0, 255, 10, 255};
+    const TwColor color{200, 30, 90, 170}, other{0, 255, 10, 255};
     const TwSourcePixels source = picture.canvas.view;
     const auto point = [&] { return TwVector2DT<int>{number(), number()}; };
     const auto rect = [&] { return TwRect{number(), number(), number(), number()}; };
     switch (function) {
-    case 0: return RasterFillRectangle(t, rect(), colour, op);
-    case 1: return RasterFillGradient(t, rect(), colour, other, true, op);
-    case 2: return RasterFillGradient(t, rect(), colour, other, false, op);
-    case 3: return RasterRectangle(t, rect(), colour, op);
-    case 4: return RasterRoundRectangle(t, rect(), number(), colour, op);
-    case 5: return RasterFillRoundRectangle(t, rect(), number(), colour, op);
-    case 6: return RasterCircle(t, point(), number(), colour, op);
-    case 7: return RasterFillCircle(t, point(), number(), colour, op);
-    case 8: return RasterFillPolygon(t, std::vector{point(), point(), point(), point(), point()}, colour, op);
-    case 9: return RasterLine(t, point(), point(), colour, op);
-    case 10: return RasterLineF(t, {real(), real()}, {real(), real()}, colour, op);
-    case 11: return RasterDottedLine(t, point(), point(), {colour, other});
+    case 0: return RasterFillRectangle(t, rect(), color, op);
+    case 1: return RasterFillGradient(t, rect(), color, other, true, op);
+    case 2: return RasterFillGradient(t, rect(), color, other, false, op);
+    case 3: return RasterRectangle(t, rect(), color, op);
+    case 4: return RasterRoundRectangle(t, rect(), number(), color, op);
+    case 5: return RasterFillRoundRectangle(t, rect(), number(), color, op);
+    case 6: return RasterCircle(t, point(), number(), color, op);
+    case 7: return RasterFillCircle(t, point(), number(), color, op);
+    case 8: return RasterFillPolygon(t, std::vector{point(), point(), point(), point(), point()}, color, op);
+    case 9: return RasterLine(t, point(), point(), color, op);
+    case 10: return RasterLineF(t, {real(), real()}, {real(), real()}, color, op);
+    case 11: return RasterDottedLine(t, point(), point(), {color, other});
     case 12: return RasterBitBlt(t, rect(), source, point(), 200, op);
     case 13: return RasterPatBlt(t, rect(), source, rect(), 200, op);
     case 14: return RasterStretchBlt(t, rect(), source, rect(), 200, op);
     case 15: return RasterStretchBltH(t, rect(), source, rect(), 200, op);
     case 16: return RasterStretchBltV(t, rect(), source, rect(), 200, op);
-    case 17: return RasterAlphaMask(t, rect(), picture.Mask(true), point(), colour, op);
-    default: return RasterAlphaMask(t, rect(), picture.Mask(false), point(), colour, op);
+    case 17: return RasterAlphaMask(t, rect(), picture.Mask(true), point(), color, op);
+    default: return RasterAlphaMask(t, rect(), picture.Mask(false), point(), color, op);
     }
 }
 constexpr int functions = 19;

@@ -319,7 +319,7 @@ TEST(Shapes, PaintedTwice) {
     EXPECT_EQ(canvas.At(12, 0).red, 190);
 }
 
-TEST(Shapes, OpaqueColours) {
+TEST(Shapes, OpaqueColors) {
     constexpr TwColor white{255, 255, 255, 255}, nearly{255, 255, 255, 240};
     Canvas plain(3, 3), surface(3, 3, true);
     RasterFillRectangle(plain.view, {0, 0, 0, 0}, white, Alphablend);
@@ -381,9 +381,9 @@ TEST(Lines, Pens) {
 
 TEST(Lines, Dotted) {
     Canvas canvas(5, 4);
-    const TwColor colours[] = {{101, 0, 0, 255}, {201, 0, 0, 255}};
-    RasterDottedLine(canvas.view, {0, 0}, {4, 0}, colours);
-    RasterDottedLine(canvas.view, {1, 1}, {1, 3}, colours);
+    const TwColor colors[] = {{101, 0, 0, 255}, {201, 0, 0, 255}};
+    RasterDottedLine(canvas.view, {0, 0}, {4, 0}, colors);
+    RasterDottedLine(canvas.view, {1, 1}, {1, 3}, colors);
     for (int x = 0; x < 5; ++x) EXPECT_EQ(canvas.At(x, 0).blue, x % 2 ? 200 : 100);
     for (int y = 1; y < 4; ++y) EXPECT_EQ(canvas.At(1, y).blue, y % 2 ? 100 : 200);
 }

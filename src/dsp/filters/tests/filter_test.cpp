@@ -19,7 +19,7 @@ double MagnitudeDb(const Filter<double>& filter, double frequency) {
 struct ShapeCase {
     FilterType type;
     double gain, q;
-    double low, centre, high; // dB at 10 Hz, 1 kHz, 20 kHz
+    double low, center, high; // dB at 10 Hz, 1 kHz, 20 kHz
 };
 
 TEST(FilterDesign, HasTheShapeOfItsType) {
@@ -38,7 +38,7 @@ TEST(FilterDesign, HasTheShapeOfItsType) {
     for (const ShapeCase& c : cases) {
         Filter<double> filter;
         filter.Design(c.type, c.gain, 1000, 48000, c.q);
-        const double expected[] = {c.low, c.centre, c.high}, at[] = {10, 1000, 20000};
+        const double expected[] = {c.low, c.center, c.high}, at[] = {10, 1000, 20000};
         for (int i = 0; i < 3; ++i) {
             const double level = MagnitudeDb(filter, at[i]);
             if (expected[i] == none)
