@@ -195,10 +195,11 @@ void TwSignalGeneratorEditorHarmonicsGenerator::ChooseFile() {
                               }));
 }
 
-/// Once for each file: it may be gone.
+/// Once for each file, which may be gone, and again when other settings have taken its sound away.
 void TwSignalGeneratorEditorHarmonicsGenerator::LoadMissingSample() {
+    if (generator_.GetSample()) return wantedFile_.Clear();
     const TwString path = generator_.Read(generator_.sampleFilePath);
-    if (std::exchange(wantedFile_, path) == path || path.IsEmpty() || generator_.GetSample()) return;
+    if (std::exchange(wantedFile_, path) == path || path.IsEmpty()) return;
     tasks_.Start(ReloadSample(*this, path, [this](TwAudioSample sample, const TwString& loaded) {
         if (generator_.Read(generator_.sampleFilePath) != loaded) return; // another preset has come
         generator_.SetSample(std::move(sample)); // the harmonics stay until something is changed

@@ -126,13 +126,20 @@ TEST_F(HarmonicsGenerator, FollowsPresetsWithOtherSamples) {
     load(folder / "other.wav", 0.8);
     const std::vector harmonics(std::begin(generator.harmonicMagnitudes),
                                 std::end(generator.harmonicMagnitudes));
-    for (int i = 0; i < 500 && !generator.GetSample(); ++i) {
-        gui.Pump();
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
-    ASSERT_TRUE(generator.GetSample());
+    const auto awaitSample = [&] {
+        for (int i = 0; i < 500 && !generator.GetSample(); ++i) {
+            gui.Pump();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        return generator.GetSample() != nullptr;
+    };
+    ASSERT_TRUE(awaitSample());
     EXPECT_EQ(generator.GetSample()->GetLength(), 30000);
     EXPECT_TRUE(std::ranges::equal(harmonics, generator.harmonicMagnitudes)) << "they are the preset's";
+
+    generator = TwSignalGenerator(); // as whoever loads a whole sound does first
+    load(folder / "other.wav", 0.8);
+    EXPECT_TRUE(awaitSample()) << "the same file again";
 }
 
 } // namespace
