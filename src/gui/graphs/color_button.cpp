@@ -54,17 +54,12 @@ void TwColorSelectButton::Click(TwVector2DT<int> point) {
     const TwControlWatch watch(*this);
     TwColorButton::Click(point);
     if (!watch) return;
-    const TwColor first = GetColor();
-    window_ = std::make_unique<TwColorWindow>(GetWindow(), GetName() + "Editor", first);
+    window_ = std::make_unique<TwColorWindow>(GetWindow(), GetName() + "Editor", GetColor());
     window_->OnNotify.Connect<&TwColorSelectButton::OnColorChanged>(this);
-    window_->Show([this, first](TwModalValue result) {
-        Take(result == TwModalValue::Ok ? window_->GetColor() : first);
-    });
+    window_->Show();
 }
 
-void TwColorSelectButton::Take(const TwColor& color) {
-    SetColorLink(color);
-    PostNotify();
+void TwColorSelectButton::OnColorChanged(const TwOnNotifyParams&) {
+    SetColorLink(window_->GetColor());
+    Notify();
 }
-
-void TwColorSelectButton::OnColorChanged(const TwOnNotifyParams&) { Take(window_->GetColor()); }

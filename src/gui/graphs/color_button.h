@@ -39,7 +39,6 @@ public:
     TwColorWindow* GetSelection() const { return window_.get(); }
 
 private:
-    void Take(const TwColor& color);
     void OnColorChanged(const TwOnNotifyParams&);
 
     std::unique_ptr<TwColorWindow> window_;

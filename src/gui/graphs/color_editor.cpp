@@ -270,7 +270,7 @@ void TwColorEditor::RestoreState(const TwXMLItem& state) {
 // --- The window --------------------------------------------------------------------------------------------
 
 TwColorWindow::TwColorWindow(TwWindow& owner, const TwString& name, const TwColor& color)
-    : TwWindow(owner, name, Translate("Select a color")) {
+    : TwWindow(owner, name, Translate("Select a color")), first_(color) {
     saveSubControlState = false;
     SetCaptionType(TwCaptionType::Normal);
     auto* const bottom = new TwLayoutBottom(this);
@@ -278,11 +278,21 @@ TwColorWindow::TwColorWindow(TwWindow& owner, const TwString& name, const TwColo
                                            {"buttoncancel", TwStdIcon::Cancel, TwModalValue::Cancel}}) {
         auto* const button = new TwButton(this, TwString::Literal(id), IconContent(icon));
         button->modalValue = result;
+        if (result == TwModalValue::Ok) button->onClick = [this] { isAccepted_ = true; };
         bottom->AppendControl(button);
     }
     editor_ = new TwColorEditor(this, "editor", color, this);
     editor_->OnNotify.Connect<&TwColorWindow::OnColorChanged>(this);
     SetClientControl(editor_);
+}
+
+/// However it is closed, also by the host.
+bool TwColorWindow::OnSystemEvent(const TwSystemEvent& event) {
+    if (event.type == TwSystemEvent::Hidden) {
+        if (!isAccepted_) editor_->SetColor(first_);
+        Notify(); // at once: the windows behind may be closing, too
+    }
+    return TwWindow::OnSystemEvent(event);
 }
 
 std::shared_ptr<const TwBitmap> DrawColorPreset(const TwXMLItem& preset, const TwControl& control) {

@@ -97,7 +97,7 @@ TEST_F(ColorEditor, AStateBringsTheStripBack) {
 TEST_F(ColorEditor, AButtonFollowsItsWindowUntilItIsCancelled) {
     TwColor chosen{1, 2, 3, 255};
     auto* const button = new TwColorSelectButton(&window, "Main", &chosen);
-    for (const bool isOk : {false, true}) {
+    for (const char* const end : {"buttoncancel", "the host", "buttonok"}) {
         button->Click();
         gui.Pump();
         TwColorWindow* const opened = button->GetSelection();
@@ -109,9 +109,17 @@ TEST_F(ColorEditor, AButtonFollowsItsWindowUntilItIsCancelled) {
             }
         gui.Pump();
         EXPECT_EQ(chosen, (TwColor{0, 0, 255, 255}));
-        opened->EndModal(isOk ? TwModalValue::Ok : TwModalValue::Cancel);
-        gui.Pump();
-        EXPECT_EQ(chosen, isOk ? (TwColor{0, 0, 255, 255}) : (TwColor{1, 2, 3, 255}));
+        if (auto* const last = FindControl<TwButton>(*opened, TwString::Literal(end))) {
+            last->Click();
+            gui.Pump();
+        } else {
+            gui.Disconnect();
+            gui.Connect();
+            window.OpenInside(1);
+        }
+        EXPECT_FALSE(opened->IsOpen());
+        const bool isOk = std::string(end) == "buttonok";
+        EXPECT_EQ(chosen, isOk ? (TwColor{0, 0, 255, 255}) : (TwColor{1, 2, 3, 255})) << end;
     }
 }
 
