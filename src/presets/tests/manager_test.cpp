@@ -189,13 +189,13 @@ TEST_F(Manager, NamesakesAreOtherPresets) {
 }
 
 TEST_F(Manager, KindsWithoutNamesStayPlain) {
-    Thing colour("twcolor", false);
-    colour.Store("FF000080");
-    EXPECT_EQ(Text(*colour.presets.LoadPresets()->GetSubItems()[0]),
+    Thing color("twcolor", false);
+    color.Store("FF000080");
+    EXPECT_EQ(Text(*color.presets.LoadPresets()->GetSubItems()[0]),
               "<preset CurrentPresetIndex=\"0\" value=\"FF000080\"/>");
-    colour.value = "";
-    EXPECT_TRUE(colour.presets.LoadNextPreset(1));
-    EXPECT_EQ(colour.value, "FF000080");
+    color.value = "";
+    EXPECT_TRUE(color.presets.LoadNextPreset(1));
+    EXPECT_EQ(color.value, "FF000080");
 }
 
 TEST_F(Manager, DrawsOneOfAll) {
