@@ -21,6 +21,7 @@ void TwVector2DEditor::SetVariable(TwVector2DT<double>* variable) {
 
 void TwVector2DEditor::SetValue(TwVector2DT<double> value) {
     const double length = std::hypot(value.x, value.y);
+    if (!std::isfinite(length)) return;
     if (length > 0) value = {value.x / length, value.y / length};
     if (value == *value_) return;
     *value_ = value;

@@ -65,11 +65,19 @@ TwTreeItem* TwTreeItem::FindChild(const TwString& id) const {
 void TwTreeItem::SetOpen(bool open) {
     if (open == isOpen_) return;
     isOpen_ = open;
-    if (TwTreeControl* const tree = FindTree()) tree->LetGo(*this, this);
+    if (TwTreeControl* const tree = FindTree()) open ? tree->ForgetRows() : tree->LetGo(*this, this);
     open ? OnOpened() : OnClosed();
 }
 
 // --- The tree ----------------------------------------------------------------------------------------------
+
+namespace {
+
+void OpenParents(const TwTreeItem& item) {
+    for (TwTreeItem* parent = item.GetParent(); parent; parent = parent->GetParent()) parent->SetOpen(true);
+}
+
+} // namespace
 
 TwTreeControl::TwTreeControl(TwControl* parent, const TwString& name)
     : TwControl(parent, name), itemHeight(GetStyle().GetMetric(TwStyleMetric::TreeItemHeight)) {
@@ -98,6 +106,10 @@ void TwTreeControl::LetGo(const TwTreeItem& item, TwTreeItem* instead) {
     if (IsHiddenRoot(instead)) instead = nullptr;
     for (TwTreeItem** const kept : {&selected_, &top_})
         if (*kept && (*kept)->IsInside(item)) *kept = instead;
+    ForgetRows();
+}
+
+void TwTreeControl::ForgetRows() {
     rows_.clear();
     hasRows_ = false;
     Invalidate();
@@ -164,6 +176,8 @@ TwVector2DT<int> TwTreeControl::GetContentMinimalSize() { return {0, minVisibleR
 void TwTreeControl::UpdateScrolling() {
     const bool isNew = !selected_;
     if (isNew) selected_ = GetVisibleItemAt(0);
+    const bool reveals = selected_ && (isNew || !GetWindow().IsOpen());
+    if (reveals) OpenParents(*selected_);
     geometry_.rowHeight = GetRowHeight();
     geometry_.count = GetVisibleCount();
     scrollBar_->SetVisible(!geometry_.FitsInto(GetFullClientRect()));
@@ -171,7 +185,7 @@ void TwTreeControl::UpdateScrolling() {
     geometry_.columnWidth = geometry_.area.right - geometry_.area.left + 1;
     geometry_.Update();
     geometry_.ScrollTo(GetVisibleIndex(top_));
-    if (selected_ && (isNew || !GetWindow().IsOpen())) geometry_.Reveal(GetVisibleIndex(selected_));
+    if (reveals) geometry_.Reveal(GetVisibleIndex(selected_));
     top_ = GetTopItem();
     scrollBar_->SetRange(geometry_.GetScrollRange());
     if (!geometry_.count) scrollBar_->SetEnabled(false);
@@ -190,8 +204,7 @@ void TwTreeControl::ScrollTo(int row) {
 void TwTreeControl::SetTopItem(TwTreeItem& item) {
     if (IsHiddenRoot(&item)) return;
     if (GetVisibleIndex(&item) < 0) {
-        for (TwTreeItem* parent = item.GetParent(); parent; parent = parent->GetParent())
-            parent->SetOpen(true);
+        OpenParents(item);
         Actualise();
     }
     ScrollTo(GetVisibleIndex(&item));

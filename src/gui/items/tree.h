@@ -124,6 +124,7 @@ private:
     void AppendRows(TwTreeItem& item) const;
     /// What was inside is gone, or can no longer be seen.
     void LetGo(const TwTreeItem& item, TwTreeItem* instead);
+    void ForgetRows();
     void UpdateScrolling();
     void ScrollTo(int row);
     bool IsHiddenRoot(const TwTreeItem* item) const { return item == root_.get() && !showRoot; }

@@ -3,6 +3,8 @@
 #include "gui/core/tests/test_window.h"
 #include "io/xml.h"
 
+#include <cmath>
+
 namespace {
 
 TEST_F(TestWindow, AVectorPointsAtTheMouse) {
@@ -33,6 +35,8 @@ TEST_F(TestWindow, AVectorPointsAtTheMouse) {
     editor->DispatchSystemEvent({TwSystemEvent::MouseLeave}); // another window took the release
     EXPECT_EQ(send(TwSystemEvent::MouseMove, 10, 0), (Vector{0, 0}));
     editor->SetValue({3, 4});
+    EXPECT_EQ(vector, (Vector{0.6, 0.8}));
+    editor->SetValue({HUGE_VAL, 0}); // files may hold that
     EXPECT_EQ(vector, (Vector{0.6, 0.8}));
     Vector other{0, 5};
     editor->SetVariable(&other);

@@ -143,6 +143,28 @@ TEST_F(Trees, ItemsMayGoAtAnyTime) {
     EXPECT_EQ(Pump() + Key(TwKeyEnd) + Click(50, 1), "");
 }
 
+TEST_F(Trees, WhatIsSelectedStaysSoWhenItIsRevealed) {
+    Open({"r", " a", "  x", "   deep", " b"}, 5);
+    TwTreeItem& x = *root->GetChildren()[0]->GetChildren()[0];
+    tree->ToggleItemOpen(x);
+    tree->ToggleItemOpen(*root->GetChildren()[0]);
+    EXPECT_EQ(Pump(), "open open [r]a b ");
+    tree->SetSelectedItem(x.GetChildren()[0].get());
+    tree->EnsureItemVisible(*tree->GetSelectedItem());
+    EXPECT_EQ(Pump(), "r a x [deep]b ");
+}
+
+TEST_F(Trees, AWindowOpensWithTheSelectedItemInView) {
+    auto first = std::make_unique<TwTreeControlItem>("r");
+    TwTreeItem& a = first->Add(std::make_unique<TwTreeControlItem>("a"));
+    TwTreeItem& x = a.Add(std::make_unique<TwTreeControlItem>("x"));
+    a.SetOpen(false);
+    tree->SetRoot(std::move(first));
+    tree->SetSelectedItem(&x);
+    Show(5);
+    EXPECT_EQ(Pump(), "r a [x]");
+}
+
 TEST_F(Trees, FoldersReadTheirContentsWhenTheyOpen) {
     tree->SetRoot(std::make_unique<Folder>(""));
     tree->showRoot = false;

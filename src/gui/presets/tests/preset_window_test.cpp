@@ -125,6 +125,28 @@ TEST_F(PresetWindows, FoldersStayAsTheUserLeftThem) {
     EXPECT_EQ(Names(presets), "a;");
 }
 
+TEST_F(PresetWindows, ANewFolderIsSelectedInsideOfAClosedOne) {
+    Write({"a", "Choir/c"});
+    TwPresetWindow presets(window, thing.presets);
+    Open(presets);
+    auto& folders = Find<TwTreeControl>(presets, "tree");
+    Do([&] { folders.SetSelectedItem(folders.GetVisibleItemAt(1), true); });
+    Click(folders, "add");
+    Press(TwKeyReturn);
+    Do([&] { folders.ToggleItemOpen(*folders.GetVisibleItemAt(1)); });
+    EXPECT_EQ(folders.GetVisibleCount(), 2);
+    Click(folders, "add");
+    Type("second");
+    Press(TwKeyReturn);
+    EXPECT_EQ(folders.GetVisibleCount(), 4);
+    EXPECT_EQ(folders.GetSelectedItem()->GetId(), "second");
+    Click(Find<TwListBox>(presets, "listbox"), "add");
+    Press(TwKeyReturn);
+    const TwPresets stored = thing.presets.document->Read();
+    const TwXMLItem* const choir = stored->GetSubItem("Directory");
+    EXPECT_EQ(choir->GetSubItems().Count(), 3) << "the preset went into the new folder";
+}
+
 TEST_F(PresetWindows, TheTreeStaysAsItIsWhileTheUserWorksOnPresets) {
     std::vector<std::string> names{"Choir/c", "Choir/d"};
     for (int i = 10; i < 60; ++i) names.push_back(std::to_string(i) + "/x");
