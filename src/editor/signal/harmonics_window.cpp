@@ -195,10 +195,10 @@ void TwSignalGeneratorEditorHarmonicsGenerator::ChooseFile() {
                               }));
 }
 
-/// Once for each file: it may be gone.
+/// Not again and again: the file may be gone.
 void TwSignalGeneratorEditorHarmonicsGenerator::LoadMissingSample() {
-    const TwString path = generator_.Read(generator_.sampleFilePath);
-    if (std::exchange(wantedFile_, path) == path || path.IsEmpty() || generator_.GetSample()) return;
+    const TwString path = generator_.GetSample() ? TwString() : generator_.Read(generator_.sampleFilePath);
+    if (std::exchange(wantedFile_, path) == path || path.IsEmpty()) return;
     tasks_.Start(ReloadSample(*this, path, [this](TwAudioSample sample, const TwString& loaded) {
         if (generator_.Read(generator_.sampleFilePath) != loaded) return; // another preset has come
         generator_.SetSample(std::move(sample)); // the harmonics stay until something is changed

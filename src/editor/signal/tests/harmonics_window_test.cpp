@@ -126,13 +126,21 @@ TEST_F(HarmonicsGenerator, FollowsPresetsWithOtherSamples) {
     load(folder / "other.wav", 0.8);
     const std::vector harmonics(std::begin(generator.harmonicMagnitudes),
                                 std::end(generator.harmonicMagnitudes));
-    for (int i = 0; i < 500 && !generator.GetSample(); ++i) {
-        gui.Pump();
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
-    ASSERT_TRUE(generator.GetSample());
+    const auto waitForSample = [&] {
+        for (int i = 0; i < 500 && !generator.GetSample(); ++i) {
+            gui.Pump();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        return generator.GetSample();
+    };
+    ASSERT_TRUE(waitForSample());
     EXPECT_EQ(generator.GetSample()->GetLength(), 30000);
     EXPECT_TRUE(std::ranges::equal(harmonics, generator.harmonicMagnitudes)) << "they are the preset's";
+
+    // Whole projects start from new generators. This one names the same sample again.
+    generator = TwSignalGenerator();
+    load(folder / "other.wav", 0.8);
+    EXPECT_TRUE(waitForSample());
 }
 
 } // namespace
