@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <memory>
 
 namespace {
 
@@ -30,8 +29,9 @@ double Wobble(int teeth, double exponent, double x) {
 } // namespace
 
 const TwShapeLibrary& TwShapeLibrary::Get() {
-    static const std::unique_ptr<const TwShapeLibrary> library(new TwShapeLibrary);
-    return *library;
+    // Without a destructor it never goes: hosts may end while their audio threads still run.
+    static const TwShapeLibrary library;
+    return library;
 }
 
 TwShapeLibrary::TwShapeLibrary() {

@@ -3,9 +3,18 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <vector>
 
 namespace {
+
+/// Goes after everything that was made while the program ran.
+struct Last {
+    bool readsShapes = false;
+    ~Last() {
+        if (readsShapes) std::_Exit(TwShapeLibrary::GetShape(TwShapeLibrary::Sine)[2048] == 1 ? 0 : 1);
+    }
+} last;
 
 struct Sample {
     int position;
@@ -88,6 +97,16 @@ TEST(ShapeLibrary, HoldsItsSteps) {
             step, step + TwShapeLibrary::StepLength,
             std::make_reverse_iterator(TwShapeLibrary::GetStep(i + 8) + TwShapeLibrary::StepLength)));
     }
+}
+
+// Hosts may end while their audio threads still run.
+TEST(ShapeLibrary, IsThereUntilTheProgramHasEnded) {
+    const auto end = [] {
+        TwShapeLibrary::GetShape(0);
+        last.readsShapes = true;
+        std::exit(2);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
 }
 
 } // namespace
