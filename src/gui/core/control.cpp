@@ -16,7 +16,7 @@ TwControl::~TwControl() {
     for (TwControlWatch* watch = watches_; watch; watch = watch->next_) watch->control_ = nullptr;
     timer_.reset();
     SetPartner(nullptr);
-    if (partnerOf_) partnerOf_->partner_ = nullptr;
+    for (TwControl* leader : partnerOf_) leader->partner_ = nullptr;
     if (placingLayout_) placingLayout_->ReleaseControl(this);
     styleData.reset();
     captionButtons_.clear();
@@ -36,7 +36,7 @@ TwStyle& TwControl::GetStyle() const { return window_->style_; }
 
 bool TwControl::DeleteChildren(int first) {
     const TwControl* const focused = window_->focused_;
-    if (first == 0) DeleteLayouts();
+    DeleteLayouts();
     for (size_t i = first; i < children_.size();) {
         if (children_[i]->keepOnDelete)
             ++i;
@@ -47,9 +47,9 @@ bool TwControl::DeleteChildren(int first) {
 }
 
 void TwControl::SetPartner(TwControl* partner) {
-    if (partner_) partner_->partnerOf_ = nullptr;
+    if (partner_) std::erase(partner_->partnerOf_, this);
     partner_ = partner;
-    if (partner) partner->partnerOf_ = this;
+    if (partner) partner->partnerOf_.push_back(this);
 }
 
 void TwControl::SetVisible(bool visible) {

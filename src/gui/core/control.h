@@ -121,9 +121,9 @@ public:
         size_ = {};
         takesLeastSize_ = true;
     }
-    /// Arranges what is inside, and the neighbors when that changes the control's own size.
+    /// Arranges what is inside, and repaints it.
     void Relayout();
-    /// Only what is inside.
+    /// Without repainting.
     void UpdateClientAreas();
     /// Fills what the layouts leave.
     void SetClientControl(TwControl* child);
@@ -314,7 +314,7 @@ private:
     TwControlWatch* watches_ = nullptr;
 
     TwControl* partner_ = nullptr;
-    TwControl* partnerOf_ = nullptr;
+    std::vector<TwControl*> partnerOf_;
 
     TwControl* clientControl_ = nullptr;
     TwLayout* placingLayout_ = nullptr;

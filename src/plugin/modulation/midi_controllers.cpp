@@ -52,6 +52,7 @@ template<class T> void StoreControllerList(const TwStoreContext& context,
                 controller.Store({true, context.item->AddSubItem(name)}, parameters);
         } else {
             TwXMLItem* item = context.item->GetSubItem(name);
+            controller.enabled.value = false; // until all of it is there, since MIDI goes on meanwhile
             controller.Store({false, item ? item : &unused}, parameters);
         }
     }
@@ -79,7 +80,6 @@ TwController::TwController() {
 }
 
 void TwController::Store(const TwStoreContext& context, TwParameterTable& parameters) {
-    StoreRecord(context, "Enabled", enabled, 0.0);
     StoreParameterName(context, parameters);
     StoreRecord(context, "Value", value, 0.0);
     StoreRecord(context, "MaxValue", maxValue, 0.0); // missing means 0 here, whatever a new one has
@@ -89,12 +89,12 @@ void TwController::Store(const TwStoreContext& context, TwParameterTable& parame
     StoreInt(context, "FullRange", rangeMode, static_cast<int32_t>(TwRangeMode::UpOnly),
              TwStoreContext::WriteAlways);
     StoreRecord(context, "Invert", invert, 0.0);
+    StoreRecord(context, "Enabled", enabled, 0.0);
 }
 
 TwNoteController::TwNoteController() { source.number = 48; }
 
 void TwNoteController::Store(const TwStoreContext& context, TwParameterTable& parameters) {
-    StoreRecord(context, "Enabled", enabled, 0.0);
     StoreParameterName(context, parameters);
     StoreEnum(context, "Mode", mode, TwVocabularyOf<ModeNames>, Logarithmic);
     if (const TwAttribute* old = context.saving ? nullptr : context.item->FindAttribute("Logarithmic"))
@@ -103,6 +103,7 @@ void TwNoteController::Store(const TwStoreContext& context, TwParameterTable& pa
     StoreInt(context, "Note", source.number, 48);
     StoreRecord(context, "Value", value, 0.0);
     StoreRecord(context, "MaxValue", maxValue, 1.0);
+    StoreRecord(context, "Enabled", enabled, 0.0);
 }
 
 void TwMIDIControllers::StoreControllers(const TwStoreContext& context) {

@@ -110,6 +110,21 @@ TEST_F(Handlers, AControlMayGoBeforeTheMouseEntersIt) {
     EXPECT_TRUE(control->IsMouseInside());
 }
 
+TEST_F(Handlers, APartnerOfManyMayGoFirst) {
+    auto* const label = new TwControl(&window);
+    auto* const first = new TwControl(&window);
+    auto* const second = new TwControl(&window);
+    first->SetPartner(label);
+    second->SetPartner(label);
+    first->SetEnabled(false);
+    EXPECT_FALSE(label->IsEnabled());
+    delete label;
+    const TwControl* const next = new TwControl(&window); // in its memory
+    first->SetVisible(false);
+    second->SetVisible(false);
+    EXPECT_TRUE(next->IsVisible());
+}
+
 TEST_F(Handlers, KeysOnlyReachWhatIsShownAndEnabled) {
     control->type = Event::KeyDown;
     const auto dispatch = [&] {

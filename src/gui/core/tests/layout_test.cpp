@@ -492,4 +492,16 @@ TEST_F(Layouts, ControlsBelongToOneLayout) {
     EXPECT_EQ(owner->GetChildren().size(), 1u);
 }
 
+// Or new ones would find no room behind them.
+TEST_F(Layouts, GoWithAnyChildren) {
+    Fill(New<TwLayoutVertical>, {{10, 10}, {10, 10}, {10, 10}, {10, 10}});
+    const std::vector<TwControl*> boxes = owner->GetChildren();
+    boxes[2]->keepOnDelete = true;
+    boxes[3]->SetFocus();
+    EXPECT_TRUE(owner->DeleteChildren(1));
+    EXPECT_EQ(owner->GetChildren(), (std::vector{boxes[0], boxes[2]}));
+    EXPECT_TRUE(owner->GetLayouts().empty());
+    EXPECT_FALSE(owner->DeleteChildren());
+}
+
 } // namespace

@@ -421,6 +421,31 @@ TEST(State, HostsSeeTheRangesOfAllTargets) {
     EXPECT_EQ(shown(0, 1), 0.7);
 }
 
+// MIDI goes on while the user loads a set of controllers.
+TEST(ControllerStore, HalfOfAnAssignmentMovesNothing) {
+    struct Wheel final : TwAutomationAdapter {
+        explicit Wheel(Rig& rig) : rig(rig) {}
+        TwString GetParameterName(int) override { // the search for the stored name asks for it
+            rig.controllers.Apply(1, 1, 1.0);
+            ++turns;
+            return "Wheel";
+        }
+        Rig& rig;
+        int turns = 0;
+    };
+    Rig rig;
+    const auto wheel = std::make_shared<Wheel>(rig);
+    rig.AddParameter(wheel);
+    rig.UpdateParameterIndices();
+    rig.controllers.controllersEnabled = true;
+    TwXMLItem set = Parse(R"(<S><Controllers>
+        <Controller0 Enabled="1" ParameterName="Effect - Gain 5" MaxValue="1" Controller="74"/></Controllers></S>)");
+    rig.controllers.StoreControllers({false, &set});
+    EXPECT_GT(wheel->turns, 0);
+    EXPECT_EQ(rig.GetParameter(0), 0.0);
+    EXPECT_TRUE(rig.controllers.controllers[0].enabled.value);
+}
+
 TEST(ControllerStore, MissingKeysAndOlderForms) {
     Rig rig;
     TwXMLItem state =
