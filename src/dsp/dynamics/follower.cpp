@@ -82,9 +82,9 @@ Processor::TwAttackReleaseProcessor() {
 
 void Processor::UpdateShapes() {
     TwEnvelopeComputer attack, release;
+    TwLockGuard guard(lock); // other threads load and edit the shapes
     attack.Build(attackShape);
     release.Build(releaseShape);
-    TwLockGuard guard(lock);
     std::swap(attack, attackCurve_);
     std::swap(release, releaseCurve_);
 }

@@ -87,8 +87,8 @@ public:
     /// Takes everything over but the custom shapes. May run on the audio thread.
     void Configure(const TwFollowerSettings& settings);
 
-    /// The custom modes' speed, from 0 to 4, over the distance between level and signal. Call `UpdateShapes`
-    /// after a change: it allocates, and takes `lock` just to hand the result over. Throws when a point's
+    /// The custom modes' speed, from 0 to 4, over the distance between level and signal. Change them with
+    /// `lock` held and call `UpdateShapes` afterwards: it allocates, and takes `lock`. Throws when a point's
     /// type is unknown.
     TwEnvelope attackShape, releaseShape;
     void UpdateShapes();

@@ -88,6 +88,32 @@ TEST(Follower, StepsByMode) {
     }
 }
 
+/// Another thread was there first and has brought other shapes.
+struct LateLock : TwSynchronizer {
+    explicit LateLock(Mode& processor) : processor(processor) { processor.lock = this; }
+    uint32_t Lock(uint32_t) override {
+        TwEnvelope shape;
+        shape.maxY = 4.0;
+        shape.AddEndPoints(3.0, 3.0);
+        processor.attackShape = shape;
+        return 0;
+    }
+    void Unlock() override {}
+    Mode& processor;
+};
+
+TEST(Follower, TakesTheShapesThatAreThereOnceItHasTheLock) {
+    TwFollowerSettings settings = Settings();
+    settings.attack = Time99;
+    settings.attackMode = Mode::Custom;
+    Follower f;
+    f.Jump(0.1);
+    f.Configure(settings);
+    const LateLock lock(f.processor);
+    f.processor.UpdateShapes();
+    EXPECT_NEAR(f.Run(0.5, 1), 0.1 + 0.4 * (1 - 0.99) * 9, 1e-4);
+}
+
 TEST(Follower, DetectsPeaksAndMeans) {
     TwFollowerSettings settings = Settings();
     settings.attack = settings.release = 0;
