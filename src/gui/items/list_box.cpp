@@ -139,7 +139,7 @@ int TwListBox::MeasureItemHeight(int index) {
     if (!content) return 0;
     const int checkBox = HasCheckBox(index) ? GetCheckBoxWidth() : 0;
     TwStyledDrawer drawer(*this);
-    return MeasureHeightForWidth(*content, drawer, std::max(columnWidth - checkBox, 1));
+    return MeasureHeightForWidth(*content, drawer, std::max(columnWidth - checkBox - 2 * Padding, 1));
 }
 
 TwVector2DT<int> TwListBox::GetContentMinimalSize() {
@@ -239,8 +239,8 @@ void TwListBox::Paint(TwDrawer& drawer) {
 }
 
 void TwListBox::DrawRow(TwDrawer& drawer, int index, TwItemPlaces places) {
-    places.content.left += 2;
-    places.content.right -= 2;
+    places.content.left += Padding;
+    places.content.right -= Padding;
     const bool isFocused = index == focus_;
     DrawItem(*this, drawer, *items_[index], places, multiSelect ? items_[index]->selected : isFocused,
              isFocused);

@@ -122,7 +122,8 @@ private:
     void DragItems(int to);
     void MoveItem(int from, int to);
 
-    static constexpr int Margin = 4; // around check boxes
+    static constexpr int Margin = 4;  // around check boxes
+    static constexpr int Padding = 2; // beside contents
     int GetCheckBoxSize() const;
     bool HasCheckBox(int index) const { return itemChecks && IsValid(index) && items_[index]->hasCheckBox; }
 

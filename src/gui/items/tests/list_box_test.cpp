@@ -2,6 +2,7 @@
 
 #include "gui/core/styled_drawer.h"
 #include "gui/core/tests/test_window.h"
+#include "gui/draw/text.h"
 #include "io/xml.h"
 
 namespace {
@@ -253,6 +254,34 @@ TEST_F(Lists, NamesWithoutRoomEndWithDots) {
     EXPECT_EQ(draw("Choir in the rain", 1), "…");
     for (int i = 1; i < 100; ++i) // never half a character
         EXPECT_EQ(draw("😀😀😀😀😀😀😀😀", i).size() % 4, 3u) << i;
+}
+
+TEST_F(Lists, RowsAreAsHighAsTheirText) {
+    struct Recorder : TwDrawerToTwBitmap {
+        using TwDrawerToTwBitmap::TwDrawerToTwBitmap;
+        void AlignedTextOut(TwFont* font, TwRect rect, const TwString& text, TwTextFlags flags, TwColor,
+                            TwColorOp) override {
+            const TwTextLineIterator lines({0, 0, rect.right - rect.left, 1000}, text, *font, flags);
+            missing = lines.GetTotalHeight() - (rect.bottom - rect.top + 1);
+        }
+        int missing = 1000;
+    };
+    struct Access : TwListBox {
+        using TwListBox::Paint;
+    };
+    list->itemHeight = 0;
+    Open(0);
+    list->AddItem(
+        std::make_unique<TwListBoxItem>(TwContentData::FromText("A choir in the rain", TwTextMiddle)));
+    const Gui::Door door(gui);
+    TwBitmap picture({300, 106}, true);
+    for (int width = 60; width < 200; ++width) {
+        window.Resize({width, 106});
+        Recorder recorder(picture);
+        TwStyledDrawer drawer(recorder, *list);
+        (list->*&Access::Paint)(drawer);
+        EXPECT_LE(recorder.missing, 0) << width;
+    }
 }
 
 } // namespace
