@@ -215,6 +215,7 @@ void TwMultiParameter::Reorder(std::span<TwMultiParameter> all, int from, int to
     for (TwMultiParameter& each : all)
         each.Store(*stored.Append(std::make_unique<TwStoreDocument>(true, "MultiParameter")));
     stored.Insert(to, stored.RemoveAt(from));
+    const TwAudioPlugin::Replacement replacement(all[0].plugin_); // no block shall play half of it
     for (int i = 0; i <= last; ++i) all[i].Store({false, &stored[i]->root});
 }
 

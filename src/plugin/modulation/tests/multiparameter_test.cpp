@@ -180,6 +180,12 @@ TEST_F(MultiParameter, ReadsAsPercentBankOrParameter) {
     EXPECT_FALSE(multi.ValueFromText("90 %")); // in no bank
     multi.mode = TwMultiParameter::Normal;
     EXPECT_FALSE(multi.ValueFromText("90 %")); // not within reach
+
+    // As the knob gets it from whoever writes a decimal comma.
+    multi.valueMode = TwMultiParameter::Percents;
+    EXPECT_NEAR(multi.ValueFromText("12,5%").value(), 0.125, 1e-12);
+    multi.mode = TwMultiParameter::Banks;
+    EXPECT_NEAR(multi.ValueFromText("2,5").value(), 0.5, 1e-12);
 }
 
 TEST_F(MultiParameter, FindsNoValueWhereTheShapeJumps) {

@@ -69,6 +69,32 @@ TEST(Modulation, MayBeChangedWhileBlocksRun) {
         EXPECT_TRUE(rig.GetParameter(i) >= 0.0 && rig.GetParameter(i) <= 1.0);
 }
 
+// A switch must not go off with the value and the parameters of the one whose place it takes.
+TEST(Modulation, ReorderingMovesNoParameterWhileBlocksRun) {
+    Rig rig;
+    TwMultiParameter &slider = rig.multiParameters[0], &button = rig.multiParameters[1];
+    rig.Aim(slider, 2);
+    rig.Aim(button, 3);
+    for (int i = 0; i < 50; ++i) { // which take a while to read
+        TwModulationTarget idle;
+        idle.enabled = false;
+        button.InsertTarget(99, idle);
+    }
+    slider.value.value = 0.7;
+    button.mode = TwMultiParameter::Switch;
+    button.value.value = 0.0;
+
+    std::atomic<bool> done = false;
+    std::thread audio([&] {
+        while (!done) rig.Run(32);
+    });
+    for (int i = 0; i < 200; ++i) TwMultiParameter::Reorder(rig.multiParameters, 0, 1);
+    done = true;
+    audio.join();
+    EXPECT_EQ(rig.GetParameter(2), 0.2);
+    EXPECT_EQ(rig.GetParameter(3), 0.1 * 3);
+}
+
 // A preset that comes by MIDI replaces the sample that the user is looking at.
 TEST(Modulation, SamplesCanBeLookedAtWhileSettingsLoad) {
     TwAudioSample tone;
