@@ -360,7 +360,11 @@ void ModulatorPages::OpenDetector() {
     detector_->ShowWindow();
 }
 
-void ModulatorPages::OnDetectorChanged(const TwOnNotifyParams&) { modulator_.GetFollower().ApplySettings(); }
+/// A preset that arrived meanwhile would replace the shapes that are being read.
+void ModulatorPages::OnDetectorChanged(const TwOnNotifyParams&) {
+    const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Reading);
+    modulator_.GetFollower().ApplySettings();
+}
 
 // Envelope.
 

@@ -11,7 +11,7 @@ class TwStoreContext;
 ///
 /// The audio thread gives it the modulator's own times and band limits with each block. Everything else is
 /// set here: change `settings`, the side chain's settings or the custom shapes with the plug-in's `lockC`
-/// held, release it and call `ApplySettings`.
+/// held, release it and call `ApplySettings` while nobody loads others.
 class TwLFOFollower {
 public:
     static constexpr int MaxChannels = 8;
