@@ -208,5 +208,7 @@ void TwPresetBrowser::ChangeFolder(const TwPresetRequest& request,
         if (TwXMLItem* folder = FindFolderAgain(root, *request.folder_)) selected = change(*folder);
         return selected != nullptr;
     });
-    if (selected) Show(presets, *selected, nullptr);
+    if (!selected) return;
+    manager_.FindCurrentPreset(presets); // projects store its new index
+    Show(presets, *selected, nullptr);
 }

@@ -23,12 +23,14 @@ bool TwPresetManager::Fits(const TwXMLItem& preset) const {
 
 namespace {
 
-/// Also when others have stored something else under its name meanwhile.
-const TwXMLItem* FindAgain(const TwXMLItem& root, const TwXMLItem& preset) {
+/// Also when others have stored something else under its name meanwhile. `index` is where it was.
+const TwXMLItem* FindAgain(const TwXMLItem& root, const TwXMLItem& preset, int index) {
     if (const TwXMLItem* const same = FindPresetAgain(root, preset)) return same;
-    if (!preset.FindAttribute("name")) return nullptr;
-    const TwXMLItem* const folder = FindFolderAgain(root, GetPresetFolder(preset));
-    return folder ? FindNameAgain(*folder, preset) : nullptr;
+    if (const TwXMLItem* const folder = FindFolderAgain(root, GetPresetFolder(preset)))
+        return preset.FindAttribute("name") ? FindNameAgain(*folder, preset) : nullptr;
+    // A folder that was only renamed has kept its place.
+    const TwList<TwXMLItem*> all = CollectPresets(root);
+    return index < all.Count() && HaveSameContent(*all[index], preset) ? all[index] : nullptr;
 }
 
 int FindIndex(const TwXMLItem& root, const TwXMLItem& preset) {
@@ -56,7 +58,7 @@ const TwXMLItem* TwPresetManager::FindCurrentPreset(const TwPresets& presets) {
         if (index < 0 || index >= all.Count()) return nullptr;
         current_ = {presets, all[index], index};
     } else if (presets != current_.presets) {
-        const TwXMLItem* const found = FindAgain(*presets, *current_.preset);
+        const TwXMLItem* const found = FindAgain(*presets, *current_.preset, current_.index);
         if (!found) return nullptr;
         current_ = {presets, found, FindIndex(*presets, *found)};
         SetCurrentIndex(current_.index);

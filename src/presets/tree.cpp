@@ -29,7 +29,8 @@ int CountOwnAttributes(const TwXMLItem& item) {
     return item.GetAttributes().Count() - (item.FindAttribute("ExchangeIndex") ? 1 : 0);
 }
 
-/// The exchange may mark a preset while somebody works with it.
+} // namespace
+
 bool HaveSameContent(const TwXMLItem& a, const TwXMLItem& b) {
     if (a.text != b.text || a.GetSubItems().Count() != b.GetSubItems().Count() ||
         CountOwnAttributes(a) != CountOwnAttributes(b))
@@ -45,8 +46,6 @@ bool HaveSameContent(const TwXMLItem& a, const TwXMLItem& b) {
     }
     return true;
 }
-
-} // namespace
 
 TwList<TwXMLItem*> CollectPresets(const TwXMLItem& folder) {
     TwList<TwXMLItem*> presets;

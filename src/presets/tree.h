@@ -16,6 +16,9 @@ bool IsFolder(const TwXMLItem& item); // false for the root
 /// The presets of a folder and then those of its subfolders. Positions of presets count in this order.
 TwList<TwXMLItem*> CollectPresets(const TwXMLItem& folder);
 
+/// But for the mark that the exchange may give a preset while somebody works with it.
+bool HaveSameContent(const TwXMLItem& a, const TwXMLItem& b);
+
 /// False for a preset without a name, which only kinds have that show their presets as pictures.
 bool GetPresetCaption(const TwXMLItem& preset, TwString& caption);
 

@@ -185,6 +185,7 @@ TwTask<> ProductHeader::SetGainOfAllPresets() {
 /// With the service, as soon as the user looks at the presets, once a week. What goes wrong is no news: the
 /// next time will do.
 TwTask<> ProductHeader::ExchangePresets() {
+    LoadOnlinePresetExchange(plugin_.presets); // the user may have chosen otherwise in another instance
     const TwString address = plugin_.presets.exchangeAddress;
     const std::shared_ptr<TwPresetDocument> document = plugin_.presets.document;
     if (isExchanging_ || address.IsEmpty() || !IsExchangeDue(*document->Read())) co_return;

@@ -203,3 +203,29 @@ TEST_F(Browser, FollowsOtherWindows) {
     EXPECT_EQ(Content(File()), content);
     EXPECT_EQ(&mine.GetFolder(), &mine.GetRoot());
 }
+
+TEST_F(Browser, TheCurrentPresetStaysTheCurrentOneWhenFoldersChange) {
+    for (const bool isNamed : {true, false}) {
+        Thing owner(isNamed ? TwString("Thing") : "Picture", isNamed);
+        TwPresetBrowser browser(owner.presets);
+        for (const auto& [name, values] : {std::pair("Pads", "01"), {"Leads", "234"}}) {
+            browser.SelectFolder(browser.GetRoot());
+            Do(browser, Command::AddFolder, TwString::Literal(name));
+            for (const char value : std::string(values)) {
+                owner.value = TwString::FromUtf8({&value, 1});
+                Do(browser, Command::Add, owner.value);
+            }
+        }
+        browser.SelectRow(0);
+        Do(browser, Command::Load);
+        EXPECT_EQ(owner.value, "2");
+        Do(browser, Command::RenameFolder, "Basses");
+        EXPECT_EQ(TwPresetBrowser(owner.presets).GetFolder().GetAttribute("Name"), "Basses");
+        EXPECT_TRUE(owner.presets.LoadNextPreset(1));
+        EXPECT_EQ(owner.value, "3");
+
+        browser.SelectFolder(*browser.GetRoot().GetSubItems()[0]);
+        Do(browser, Command::DeleteFolder);
+        EXPECT_EQ(owner.index, 1) << "as projects store it";
+    }
+}

@@ -376,6 +376,11 @@ TEST_F(Editor, ExchangesPresetsWhenTheUserLooksAtThemAndHasAgreed) {
     openPresets();
     EXPECT_TRUE(server.Requests().empty());
     SetOnlinePresetExchange(plugin.presets, true);
+    TestProduct other;
+    SetOnlinePresetExchange(other.presets, false);
+    openPresets();
+    EXPECT_TRUE(server.Requests().empty()) << "the user has changed his mind";
+    SetOnlinePresetExchange(other.presets, true);
     openPresets();
     EXPECT_EQ(server.Requests().size(), 1u);
     openPresets();
