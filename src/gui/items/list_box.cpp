@@ -77,7 +77,7 @@ void TwListBox::MeasureRows() {
                              Space);
     std::ranges::sort(widths);
     widestRow_ = widths.back();
-    usualRow_ = widths[(widths.size() * 9 + 9) / 10 - 1];
+    usualRow_ = std::max(widths[(widths.size() * 9 + 9) / 10 - 1], 1); // a style may have negative borders
 }
 
 void TwListBox::OnResized() {

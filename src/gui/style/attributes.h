@@ -22,6 +22,13 @@ template<class T> void ReadNumber(const TwXMLItem& item, const char* name, T& fi
     ReadNumber(item, TwString::Literal(name), field);
 }
 
+/// What takes part in the size of controls. Windows that are made of longer ones fit into no memory.
+inline constexpr int MaxStyleLength = 300;
+template<class Name> void ReadLength(const TwXMLItem& item, const Name& name, int& field) {
+    ReadNumber(item, name, field);
+    field = std::clamp(field, -MaxStyleLength, MaxStyleLength);
+}
+
 /// Text that is no number counts as 0.
 template<class T> void ReadFraction(const TwXMLItem& item, const char* name, T& field) {
     if (const TwAttribute* attribute = item.FindAttribute(TwString::Literal(name)))

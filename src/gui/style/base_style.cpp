@@ -88,16 +88,16 @@ static void ReadSizes(const TwXMLItem& root, TwVector2DT<double> scale, Size* de
     const TwXMLItem* const minimals = root.GetRequiredSubItem("minimalcontrolsizes");
     for (const auto& [axis, field, factor] : {std::tuple("x", &Size::x, scale.x), {"y", &Size::y, scale.y}}) {
         int defaultLength = 12, minimalLength = 12;
-        ReadNumber(*defaults, axis, defaultLength);
-        ReadNumber(*minimals, axis, minimalLength);
+        ReadLength(*defaults, axis, defaultLength);
+        ReadLength(*minimals, axis, minimalLength);
         // Below panels nothing has a size of its own.
         for (int type = int(TwControlType::Panel); type < TwVocabularyOf<TwControlTypeNames>.count; ++type) {
             const TwString name = TwVocabularyOf<TwControlTypeNames>.GetName(type) + TwString::Literal(axis);
             int& minimal = minimalSizes[type].*field;
             minimal = defaultLength;
-            ReadNumber(*minimals, name, minimal);
+            ReadLength(*minimals, name, minimal);
             int length = std::max(minimal, minimalLength);
-            ReadNumber(*defaults, name, length);
+            ReadLength(*defaults, name, length);
             defaultSizes[type].*field = int(length * factor);
         }
     }
@@ -107,7 +107,7 @@ static void ReadSizes(const TwXMLItem& root, TwVector2DT<double> scale, Size* de
 static void ReadMetrics(const TwXMLItem& root, TwVector2DT<double> scale, int* metrics) {
     using enum TwStyleMetric;
     for (int i = 0; i < int(TwStyleMetric::Count); ++i)
-        ReadNumber(root, TwVocabularyOf<TwStyleMetricNames>.GetName(i), metrics[i]);
+        ReadLength(root, TwVocabularyOf<TwStyleMetricNames>.GetName(i), metrics[i]);
     for (const TwStyleMetric metric : {ScrollerLayoutSpace, VSplitterSize, ContentSpaceX, ContentBorderX,
                                        WindowBorderSizeX, MaxStdIconSizeX, MaxStdBitmapSizeX})
         metrics[int(metric)] = int(metrics[int(metric)] * scale.x);
@@ -227,10 +227,12 @@ static TwFont ReadFont(TwStyleDefinition& definition, const TwXMLItem& item, flo
             isSet = height < 1;
         }
     }
-    // Nobody could read the texts, and edits divide by that height.
-    if (font.GetLineHeight() < 1) throw TwException("Unable to accept required font size.");
+    // Nobody could read the texts, edits divide by that height, and windows have to hold them.
+    if (font.GetLineHeight() < 1 || font.GetLineHeight() > MaxStyleLength * scale.y ||
+        font.GetAdvance('M') > MaxStyleLength * scale.x)
+        throw TwException("Unable to accept required font size.");
     int spacing = 0;
-    ReadNumber(item, "spacebetweenchars", spacing);
+    ReadLength(item, "spacebetweenchars", spacing);
     font.SetExtraSpacing(spacing);
     return font;
 }

@@ -10,10 +10,10 @@ static void LoadChild(TwTextureElement& element, const TwXMLItem& item, const ch
     element.Load(*item.GetRequiredSubItem(TwString::Literal(name)), source);
 }
 
-static int ReadRequiredNumber(const TwXMLItem& item, const char* name) {
+static int ReadRequiredLength(const TwXMLItem& item, const char* name) {
     item.GetRequiredAttribute(TwString::Literal(name));
     int number = 0;
-    ReadNumber(item, name, number);
+    ReadLength(item, name, number);
     return number;
 }
 
@@ -22,7 +22,7 @@ void TwCaptionTexture::Load(const TwXMLItem& item, TwTextureSource& source) {
     ReadColor(item, "captiontextcolor", textColor);
     ReadEnum(item, "captiontextop", TwColorOps, textOp);
     ReadEnum(item, "captionfont", TwVocabularyOf<TwStdFontNames>, font);
-    height = imageHeight = ReadRequiredNumber(item, "captionheight");
+    height = imageHeight = ReadRequiredLength(item, "captionheight");
     for (const auto& [name, field] : {std::pair("captionimageheight", &imageHeight),
                                       {"topborder", &topBorder},
                                       {"contenttopborder", &contentTop},
@@ -30,7 +30,7 @@ void TwCaptionTexture::Load(const TwXMLItem& item, TwTextureSource& source) {
                                       {"contentleftborder", &contentLeft},
                                       {"contentrightborder", &contentRight},
                                       {"captiontextoffset", &textOffset}})
-        ReadNumber(item, name, *field);
+        ReadLength(item, name, *field);
     ReadNumber(item, "backgroundundercaption", backgroundUnderCaption);
     ReadNumber(item, "centertext", centerText);
     // Buttons keep their share of the strip.
@@ -90,7 +90,7 @@ void TwDialTextures::Load(const TwXMLItem& item, TwTextureSource& source) {
 void TwScrollBarTextures::Load(const TwXMLItem& item, TwTextureSource& source) {
     LoadChild(image, item, "image", source);
     LoadChild(locator, item, "locator", source);
-    arrowSize = ReadRequiredNumber(item, "arrowsize");
+    arrowSize = ReadRequiredLength(item, "arrowsize");
 }
 
 void TwTabTextures::Load(const TwXMLItem& element, TwTextureSource& source) {

@@ -3,6 +3,7 @@
 #include "gui/core/styled_drawer.h"
 #include "gui/core/window.h"
 #include "gui/raster/shades.h"
+#include "gui/style/attributes.h"
 
 #include <cmath>
 #include <numbers>
@@ -43,9 +44,13 @@ void TwTexturedStyle::ReadDefinition() {
     textures.knob = textures_.knob;
     textures.Load(GetDefinition().resources, source);
 
-    // Controls are not smaller than what they are painted from.
+    // Controls are not smaller than what they are painted from, unless that is a picture for whole windows.
+    const auto limited = [&](Size size) {
+        return Size{std::min(size.x, int(MaxStyleLength * tables.scale.x)),
+                    std::min(size.y, int(MaxStyleLength * tables.scale.y))};
+    };
     const auto raise = [&](TwControlType type, const TwTextureElement& element) {
-        const Size size = element.states[Normal].GetNaturalSize();
+        const Size size = limited(element.states[Normal].GetNaturalSize());
         for (Size* sizes : {tables.minimalSizes, tables.defaultSizes})
             sizes[int(type)] = {std::max(sizes[int(type)].x, size.x), std::max(sizes[int(type)].y, size.y)};
     };
@@ -60,7 +65,7 @@ void TwTexturedStyle::ReadDefinition() {
     Size knob;
     if (!plates.empty())
         knob = {plates.front().bitmap->GetWidth(), int(plates.front().bitmap->GetHeight() * tables.scale.y)};
-    tables.defaultSizes[int(Knob)] = tables.minimalSizes[int(Knob)] = knob;
+    tables.defaultSizes[int(Knob)] = tables.minimalSizes[int(Knob)] = limited(knob);
 
     TakeTables(std::move(tables));
     textures_ = std::move(textures);

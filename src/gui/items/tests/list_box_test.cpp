@@ -230,6 +230,24 @@ TEST_F(Lists, ColumnsFitMostNames) {
     EXPECT_LE(list->minimalSize.x, least) << "or each change of the style would make it wider";
 }
 
+TEST_F(Lists, ColumnsHaveAWidthWhateverTheStyleSays) {
+    TwMemoryStream before, after;
+    style.SaveDefinition(before);
+    before.Seek(0, TwStream::FromStart);
+    TwResourceSolution definition;
+    definition.Load(before);
+    definition.SetAttribute("xborderintwcontent", "-5");
+    definition.Save(after);
+    after.Seek(0, TwStream::FromStart);
+    style.LoadDefinitionFromStream(after);
+    style.LoadDefinition();
+    list->computeColumnCount = list->measureColumns = true;
+    Open(0);
+    for (int i = 0; i < 30; ++i) list->AddItem(std::make_unique<TwListBoxItem>(TwString()));
+    list->AddItem(std::make_unique<TwListBoxItem>("A name that is wider than the whole list, by far"));
+    EXPECT_GE(list->columnWidth, 1);
+}
+
 TEST_F(Lists, NamesWithoutRoomEndWithDots) {
     struct Recorder : TwDrawerToTwBitmap {
         using TwDrawerToTwBitmap::TwDrawerToTwBitmap;

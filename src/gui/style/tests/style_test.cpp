@@ -1,4 +1,7 @@
 #include "core/exception.h"
+#include "gui/controls/button.h"
+#include "gui/core/panels.h"
+#include "gui/core/side_layout.h"
 #include "gui/core/styled_drawer.h"
 #include "gui/core/window.h"
 #include "gui/pictures/built_in_style.h"
@@ -87,6 +90,10 @@ TEST_F(Style, FailingDefinitionChangesNothing) {
              font.SetAttribute("height", "0");
              font.SetAttribute("width", "0");
          }},
+        {"a font larger than windows",
+         [](TwXMLItem& root) {
+             root.GetRequiredSubItem("fonts")->GetRequiredSubItem("normal")->SetAttribute("height", "3000");
+         }},
         {"no picture for the pointer",
          [](TwXMLItem& root) {
              TwXMLItem* const resources = root.GetRequiredSubItem("resources");
@@ -106,6 +113,32 @@ TEST_F(Style, FailingDefinitionChangesNothing) {
     }
     style.LoadDefinition();
     EXPECT_EQ(describe(), before);
+}
+
+// Each number in turn would do, but takes longer.
+static void ReplaceNumbers(TwXMLItem& item, const TwString& value) {
+    for (TwAttribute* const attribute : item.GetAttributes())
+        if (attribute->value.Length() < 6 &&
+            TwString::FromInt32(int(attribute->value.ToInt64())) == attribute->value)
+            attribute->value = value;
+    for (TwXMLItem* const child : item.GetSubItems())
+        if (child->name != "fonts" && child->name != "resources") ReplaceNumbers(*child, value);
+}
+
+TEST_F(Style, WindowsCanBeShownWhateverItsNumbersAre) {
+    for (const char* number : {"2000000000", "3000", "0", "-7", "-2000000000", ""}) {
+        Load([&](TwXMLItem& root) { ReplaceNumbers(root, TwString::Literal(number)); });
+        TwWindow window(gui, style, "test");
+        auto* const column = new TwLayoutVertical(&window);
+        for (int i = 0; i < 3; ++i) {
+            auto* const panel = new TwPanel(&window);
+            panel->SetCaption("Panel", TwCaptionType::Small);
+            column->AppendControl(panel);
+            auto* const row = new TwLayoutHorizontal(panel);
+            row->AppendControl(new TwButton(panel, {}, TextContent("Push")));
+        }
+        EXPECT_NO_THROW(window.TakePicture()) << number;
+    }
 }
 
 TEST_F(Style, SettingsOfNoUseAreLeftOut) {
