@@ -118,6 +118,8 @@ bool TwEnvelopeGraph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& e
     local.y = point.y;
     if (!editor.HasMouseCapture()) local.state &= ~Buttons; // they were pressed elsewhere
     const CurveGesture::Result result = gesture.Handle(local, editor.GetPlot());
+    // A menu that was opened while another button was held would know old points.
+    if (result.changed || event.type == TwSystemEvent::Hidden) menu_.reset();
     if (result.changed)
         ReportChange(result.finished);
     else if (result.finished && hasUnreportedChange_)
