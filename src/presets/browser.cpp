@@ -64,15 +64,20 @@ TwPresetBrowser::TwPresetBrowser(TwPresetManager& manager)
     Show(presets_, current ? GetPresetFolder(*current) : *presets_, current);
 }
 
+TwList<const TwXMLItem*> TwPresetBrowser::FindRows(const TwXMLItem& folder) const {
+    TwList<const TwXMLItem*> rows;
+    for (const TwXMLItem* item : folder.GetSubItems())
+        if (IsPreset(*item) && manager_.Fits(*item)) rows.Append(item);
+    return rows;
+}
+
 /// Goes up to the next folder that still exists. A preset that is gone leaves its row to the one behind it.
 void TwPresetBrowser::Show(const TwPresets& presets, const TwXMLItem& folder, const TwXMLItem* preset) {
     const TwXMLItem *wanted = &folder, *found;
     while (!(found = FindFolderAgain(*presets, *wanted))) wanted = wanted->GetParent();
     const TwXMLItem* current = preset ? FindPresetAgain(*presets, *preset) : nullptr;
 
-    rows_.Clear();
-    for (const TwXMLItem* item : found->GetSubItems())
-        if (IsPreset(*item) && manager_.Fits(*item)) rows_.Append(item);
+    rows_ = FindRows(*found);
     if (const int row = rows_.IndexOf(current); row >= 0)
         row_ = row;
     else if (row_ < 0 || row_ >= rows_.Count())
@@ -92,6 +97,12 @@ bool TwPresetBrowser::Refresh() {
     if (presets == presets_) return false;
     manager_.FindCurrentPreset(presets); // projects store its new index
     Show(presets, *folder_, row_ < 0 ? nullptr : rows_[row_]);
+    return true;
+}
+
+bool TwPresetBrowser::RefreshRows() {
+    if (std::ranges::equal(FindRows(*folder_), rows_)) return false;
+    Show(presets_, *folder_, row_ < 0 ? nullptr : rows_[row_]);
     return true;
 }
 

@@ -64,6 +64,8 @@ public:
     /// Shows what the file holds now and keeps the selection where it can. All elements from before are gone
     /// when it returns true; then fill the lists again. Call it when the window is activated.
     bool Refresh();
+    /// The same for the rows alone: other presets may fit now.
+    bool RefreshRows();
 
     bool IsEnabled(TwPresetCommand command) const;
     /// Nothing when the command is not enabled. A request without a question is answered at once.
@@ -85,6 +87,7 @@ private:
     Outcome Run(TwPresetRequest& request, const TwString& answer);
     void ChangeFolder(const TwPresetRequest& request,
                       const std::function<const TwXMLItem*(TwXMLItem&)>& change);
+    TwList<const TwXMLItem*> FindRows(const TwXMLItem& folder) const;
     void Show(const TwPresets& presets, const TwXMLItem& folder, const TwXMLItem* preset);
 
     TwPresetManager& manager_;

@@ -230,6 +230,7 @@ void TargetPanel::Refresh() {
         TwListBox::Items rows;
         for (int i = 0; i < count; ++i) rows.push_back(std::make_unique<Row>(*this, i));
         list_->SetItems(std::move(rows));
+        steps_->Close();
     }
     list_->SetSelected(selected_);
     list_->Invalidate();

@@ -213,6 +213,12 @@ void EnvelopeSteps::OnOpen(const TwOnNotifyParams&) {
     });
 }
 
+void EnvelopeSteps::Close() {
+    if (!window_ || !window_->IsOpen()) return;
+    steps_ = window_->GetSteps();
+    window_->Close();
+}
+
 void EnvelopeSteps::TakeOver() {
     graph_.Edit([&](TwEnvelope& curve) {
         curve.points.DeleteAll();

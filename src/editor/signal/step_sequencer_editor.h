@@ -68,6 +68,8 @@ public:
 
     /// Null until it was wanted.
     TwWindow* GetWindow() const { return window_.get(); }
+    /// For when the graph goes over to another curve: the steps were not drawn for that one.
+    void Close();
 
 private:
     void OnOpen(const TwOnNotifyParams&);

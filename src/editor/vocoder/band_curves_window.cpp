@@ -114,8 +114,10 @@ void BandCurvesWindow::Actualise() {
         TwLockGuard guard(*effect_.lock);
         return effect_.bands.curves[index];
     }();
-    // Nothing of another one stays selected or held.
-    if (std::exchange(shownCurve_, index) != index) graph_->graph.SetEnvelope(TwEnvelope());
+    if (std::exchange(shownCurve_, index) != index) {
+        graph_->graph.SetEnvelope(TwEnvelope()); // nothing of another one stays selected or held
+        steps_->Close();
+    }
     graph_->SetEnvelope(&curve);
     graph_->SetEnabled(effect_.bands.curveEnabled[index]);
     graph_->SetCaption(Translate(TwString::Literal(kind.name)), TwCaptionType::Small);

@@ -208,7 +208,10 @@ void TwPresetWindow::OnTimer() {
 
 void TwPresetWindow::Refresh() {
     ReadSelection();
-    if (browser_.Refresh()) ShowFolders();
+    if (browser_.Refresh())
+        ShowFolders();
+    else if (browser_.RefreshRows())
+        ShowPresets();
 }
 
 /// The preset that is loaded wins over the one that was selected when the window was closed.
