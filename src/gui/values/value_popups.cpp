@@ -13,9 +13,7 @@ void TwControlValue::ShowEntryWindow(bool maximum) {
     question.filter = &value->GetCharFilter();
     entry_ = std::make_unique<TwEditTextDialog>(GetWindow(), question);
     entry_->Open([this, value, shown = question.text](const TwString& text) {
-        value->SetFromEntry(shown, text);
-        Actualise();
-        PostNotify();
+        Changed(value->SetFromEntry(shown, text));
     });
 }
 

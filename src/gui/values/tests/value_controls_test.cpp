@@ -216,6 +216,24 @@ TEST_F(ValueControls, ClicksOpenMenusAndEntryWindows) {
     EXPECT_EQ(click(Add<TwRotator>(Link(number)), 5, Event::Shift), 2);
 }
 
+/// Whoever hears of a change may work out anew what the user has drawn.
+TEST_F(ValueControls, AnEntryTellsOnlyOfAnotherValue) {
+    double number = 500;
+    auto& knob = Add<TwKnob>(Link(number));
+    const auto enter = [&](const char* typed) {
+        listener.count = 0;
+        Mouse(knob, Event::LeftDown, {Width / 2, 10}, Event::LeftButton);
+        Mouse(knob, Event::LeftUp, {Width / 2, 10});
+        EXPECT_EQ(display.GetWindowCount(), 2);
+        Type(typed);
+        Press(TwKeyReturn);
+        return listener.count;
+    };
+    EXPECT_EQ(enter(""), 0);
+    EXPECT_EQ(enter("7"), 1);
+    EXPECT_EQ(number, 7);
+}
+
 TEST_F(ValueControls, EvenTheLeastValueHasABar) {
     double number = 0;
     auto& field = Add<TwValueButton>(Link(number));
