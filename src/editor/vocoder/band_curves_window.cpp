@@ -135,7 +135,7 @@ void BandCurvesWindow::Store(const TwEnvelope& curve) {
     TwEnvelope stored = curve;
     {
         TwLockGuard guard(*effect_.lock);
-        std::swap(effect_.bands.curves[effect_.selectedCurve], stored);
+        std::swap(effect_.bands.curves[shownCurve_], stored);
     }
     effect_.Update();
     parameters_->Report();
@@ -145,6 +145,6 @@ void BandCurvesWindow::OnEdited(const TwOnNotifyParams&) { Store(graph_->GetEnve
 
 void BandCurvesWindow::OnReset(const TwOnItemParams<TwCaptionButton*>&) {
     const auto bands = std::make_unique<VocoderBands>();
-    Store(bands->curves[effect_.selectedCurve]);
+    Store(bands->curves[shownCurve_]);
     Actualise();
 }

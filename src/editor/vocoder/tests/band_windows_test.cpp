@@ -114,6 +114,8 @@ TEST_F(BandWindows, ShowWhatIsLoadedMeanwhile) {
     Do([&] { grid.SetCell({2, 5}, true); });
     EXPECT_EQ(effect.bands.matrix[7][3], 1);
     EXPECT_EQ(effect.bands.matrix[2][5], 1);
+    Do([&] { Find<TwEnvelopeEditorControl>(curves, "Graphs").Notify(); });
+    EXPECT_EQ(effect.bands.curves[AttackFactors].points[0]->y, 2);
 
     const uint32_t layout = TwUILink::Layout;
     matrix.OnRefresh({{nullptr, &window}, layout});
