@@ -136,7 +136,22 @@ void TwADSR::BuildCustom() {
     curve.Normalize();
 }
 
+void TwADSR::KeepPlace(State& state) const {
+    const std::array stages{0.0, delayEnd, attackEnd, holdEnd, decayEnd, sustainPoint, releaseEnd};
+    if (state.stages == stages) return;
+    const std::array old = std::exchange(state.stages, stages);
+    if (old.back() == 0.0) return;
+    const auto end = std::upper_bound(old.begin() + 1, old.end(), state.position) - old.begin();
+    if (end == std::ssize(old)) {
+        state.position = 1e50; // what has ended does not sound again
+        return;
+    }
+    const double share = (state.position - old[end - 1]) / (old[end] - old[end - 1]);
+    state.position = stages[end - 1] + share * (stages[end] - stages[end - 1]);
+}
+
 double TwADSR::Advance(State& state, double step) {
+    KeepPlace(state);
     const double level = computer.GetValue(state.position);
     if (state.position < decayEnd) {
         // Not even a long block jumps over the point that is held.
@@ -153,6 +168,7 @@ double TwADSR::Advance(State& state, double step) {
 }
 
 void TwADSR::Trigger(State& state, double start) {
+    KeepPlace(state);
     state.hold = 1e50;
     if (state.position >= releaseEnd) {
         state.position = start;
@@ -173,6 +189,7 @@ void TwADSR::Trigger(State& state, double start) {
 }
 
 void TwADSR::Release(State& state, double offset) const {
+    KeepPlace(state);
     if (state.position < releaseEnd) state.hold = offset - std::max(0.0, decayEnd - state.position);
 }
 

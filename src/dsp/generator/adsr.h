@@ -44,6 +44,8 @@ public:
     struct State {
         double position = 1e50; // in samples; at first beyond the end
         double hold = 1e50;     // steps for which the level is still sustained
+        /// Where the stages that `position` belongs to begin, and the end. Empty before the first use.
+        std::array<double, 7> stages{};
     };
     /// `step` is the length of the block. It counts as one step of the hold.
     double Advance(State& state, double step);
@@ -63,6 +65,8 @@ public:
     TwSynchronizer* lock = nullptr;
 
 private:
+    /// After a change of the times, moves the state to the same place in its stage.
+    void KeepPlace(State& state) const;
     void BuildStages();
     void BuildCustom();
 

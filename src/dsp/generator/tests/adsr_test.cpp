@@ -113,6 +113,68 @@ TEST(ADSR, StartsAgainFromItsLevel) {
     }
 }
 
+TEST(ADSR, KeepsItsPlaceWhenTimesChange) {
+    constexpr int Block = 32;
+    TwADSR adsr;
+    adsr.attack = 0.5, adsr.decay = 0.1;
+    adsr.Update();
+    TwADSR::State state;
+    const auto run = [&](double seconds) {
+        double level = 0.0;
+        for (double time = 0; time < seconds * 44100; time += Block) level = adsr.Advance(state, Block);
+        return level;
+    };
+    const auto change = [&](double TwADSRSettings::*time, double seconds) {
+        adsr.*time = seconds;
+        adsr.Update();
+    };
+
+    // Within a stage the level goes on from where it is, at the new speed.
+    adsr.Trigger(state, 0);
+    double level = run(0.25);
+    for (const double attack : {0.005, 4.0, 0.5}) {
+        change(&TwADSR::attack, attack);
+        const double next = adsr.Advance(state, Block);
+        EXPECT_GE(next, level) << attack;
+        EXPECT_LE(next, level + Block / (0.005 * 44100) + 1e-9) << attack;
+        level = next;
+    }
+
+    // The held level stays, whether the release comes before the next block or after it.
+    for (const double attack : {0.005, 4.0}) {
+        for (const bool atOnce : {false, true}) {
+            state = {};
+            change(&TwADSR::attack, 0.5);
+            adsr.Trigger(state, 0);
+            EXPECT_EQ(run(1), 0.5);
+            change(&TwADSR::attack, attack);
+            if (!atOnce) {
+                EXPECT_EQ(run(1), 0.5) << attack;
+            }
+            adsr.Release(state, 0.5);
+            EXPECT_EQ(adsr.Advance(state, Block), 0.5) << attack;
+            level = run(0.025);
+            EXPECT_NEAR(level, 0.25, 0.01) << attack;
+            change(&TwADSR::release, 1);
+            EXPECT_NEAR(adsr.Advance(state, Block), level, 0.5 * Block / (0.05 * 44100) + 1e-9) << attack;
+            change(&TwADSR::release, 0.05);
+            EXPECT_EQ(run(0.1), 0) << attack;
+        }
+    }
+
+    // What has ended does not sound again by itself, and the next note starts from the beginning.
+    change(&TwADSR::attack, 0.01);
+    state = {};
+    adsr.Trigger(state, 0);
+    adsr.Release(state, 0.5);
+    EXPECT_EQ(run(0.3), 0);
+    change(&TwADSR::attack, 4);
+    for (int i = 0; i < 10; ++i) EXPECT_EQ(run(0.1), 0);
+    change(&TwADSR::attack, 8);
+    adsr.Trigger(state, 17);
+    EXPECT_EQ(state.position, 17);
+}
+
 TEST(ADSR, IsStored) {
     TwXMLItem item("MIDIEnvelope");
     TwADSR source;
