@@ -288,7 +288,8 @@ TwColorWindow::TwColorWindow(TwWindow& owner, const TwString& name, const TwColo
 
 /// However it is closed, also by the host.
 bool TwColorWindow::OnSystemEvent(const TwSystemEvent& event) {
-    if (event.type == TwSystemEvent::Hidden) {
+    // An untouched one leaves alone what others have chosen meanwhile.
+    if (event.type == TwSystemEvent::Hidden && GetColor() != first_) {
         if (!isAccepted_) editor_->SetColor(first_);
         Notify(); // at once: the windows behind may be closing, too
     }

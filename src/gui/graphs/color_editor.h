@@ -87,8 +87,8 @@ private:
     TwTasks tasks_;
 };
 
-/// The same in a window. However that closes, it notifies once more; without "Ok" it has the first colour
-/// again.
+/// The same in a window. However that closes with another colour than the first one, it notifies once more;
+/// without "Ok" it has the first colour again.
 class TwColorWindow : public TwWindow {
 public:
     TwColorWindow(TwWindow& owner, const TwString& name, const TwColor& color);

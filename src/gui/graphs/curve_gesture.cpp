@@ -120,7 +120,11 @@ CurveGesture::Result CurveGesture::Handle(const TwSystemEvent& event, const TwRe
         Erase(at, at.x);
         return Changed();
     case TwSystemEvent::RightUp:
-        if (!hasCtrl && !(event.state & TwSystemEvent::Shift)) return {.used = true, .wantsMenu = true};
+        if (!hasCtrl && !(event.state & TwSystemEvent::Shift))
+            return {.used = true,
+                    .finished = true,
+                    .repaint = std::exchange(drag_, Drag::None) != Drag::None,
+                    .wantsMenu = true};
         [[fallthrough]];
     case TwSystemEvent::MiddleUp: return {.finished = true};
     case TwSystemEvent::Wheel: return OnWheel(event.GetWheelSteps(), at);
@@ -136,7 +140,6 @@ CurveGesture::Result CurveGesture::Handle(const TwSystemEvent& event, const TwRe
 CurveGesture::Result CurveGesture::OnPress(const TwSystemEvent& event, Vector at) {
     last_ = at;
     if (event.state & TwSystemEvent::Ctrl || envelope_.drawingMode) {
-        drag_ = Drag::None;
         Draw(at, at.x);
         return Changed();
     }
@@ -411,6 +414,7 @@ bool CurveGesture::AddPoint(Vector at, int direction) {
 }
 
 void CurveGesture::Draw(Vector at, int previousX) {
+    Cancel(); // what is dragged may be deleted here
     last_ = at;
     TwList<Point, 2>& points = envelope_.points;
     const TwPlotAxis& pixels = view_.transform.x;
@@ -444,6 +448,7 @@ void CurveGesture::Draw(Vector at, int previousX) {
 }
 
 void CurveGesture::Erase(Vector at, int previousX) {
+    Cancel();
     last_ = at;
     const int low = previousX < at.x ? previousX + 1 : previousX > at.x ? at.x - 3 : at.x;
     const int high = previousX > at.x ? previousX - 1 : at.x + 3;

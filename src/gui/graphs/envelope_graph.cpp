@@ -20,13 +20,14 @@ TwColor Darken(TwColor color) {
     return color;
 }
 
-/// As a host moves points; all else is the same.
-bool IsOnlyMoved(const TwEnvelope& from, TwEnvelope to) {
+/// As a host changes points; all else is the same.
+bool IsOnlyAutomated(const TwEnvelope& from, TwEnvelope to) {
     if (from.points.Count() != to.points.Count()) return false;
-    for (int i = 0; i < to.points.Count(); ++i) {
-        to.points[i]->x = from.points[i]->x;
-        to.points[i]->y = from.points[i]->y;
-    }
+    using Point = TwEnvelopePoint;
+    for (int i = 0; i < to.points.Count(); ++i)
+        for (double Point::*const automated :
+             {&Point::x, &Point::y, &Point::curvature, &Point::smoothLeft, &Point::smoothRight})
+            to.points[i]->*automated = from.points[i]->*automated;
     return from == to;
 }
 
@@ -41,7 +42,7 @@ TwEnvelopeGraph::~TwEnvelopeGraph() = default;
 
 void TwEnvelopeGraph::SetEnvelope(const TwEnvelope& envelope) {
     if (envelope == envelope_) return;
-    if (!IsOnlyMoved(envelope_, envelope)) menu_.reset(); // it would show what was
+    if (!IsOnlyAutomated(envelope_, envelope)) menu_.reset(); // it would show what was
     gesture.Follow(envelope);
     hasUnreportedChange_ = envelope != envelope_; // what the user holds counts when he lets go
     if (!GetEditor()) return;

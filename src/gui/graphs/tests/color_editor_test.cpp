@@ -123,4 +123,16 @@ TEST_F(ColorEditor, AButtonFollowsItsWindowUntilItIsCancelled) {
     }
 }
 
+TEST_F(ColorEditor, AnUntouchedWindowLeavesWhatOthersChoose) {
+    TwColor chosen{1, 2, 3, 255};
+    auto* const button = new TwColorSelectButton(&window, "Main", &chosen);
+    button->Click();
+    gui.Pump();
+    chosen = {0, 255, 0, 255};
+    FindControl<TwButton>(*button->GetSelection(), "buttoncancel")->Click();
+    gui.Pump();
+    EXPECT_FALSE(button->GetSelection()->IsOpen());
+    EXPECT_EQ(chosen, (TwColor{0, 255, 0, 255}));
+}
+
 } // namespace

@@ -264,6 +264,44 @@ TEST(CurveGesture, Erases) {
     EXPECT_TRUE(curve.Send(Event::RightUp, 300, 500).wantsMenu);
 }
 
+/// Another button makes and deletes points, also while the left one drags some.
+TEST(CurveGesture, AnotherButtonEndsADrag) {
+    const struct {
+        const char* name;
+        Curve::Point press, to;
+        Event::Type other;
+        uint8_t state;
+        const char* expected;
+    } cases[] = {{"a segment, drawn over",
+                  {560, 500},
+                  {900, 600},
+                  Event::MiddleDown,
+                  Left | Middle,
+                  "0,0 500,600 750,600 900,600"},
+                 {"the last point, erased",
+                  {750, 500},
+                  {900, 600},
+                  Event::RightDown,
+                  Left | Right | Ctrl,
+                  "0,0 500,500"},
+                 {"a segment, whose release the menu gets",
+                  {560, 500},
+                  {900, 600},
+                  Event::RightUp,
+                  Left,
+                  "0,0 500,600 750,600"}};
+    for (const auto& test : cases) {
+        Curve curve{{0, 0}, {500, 500}, {750, 500}};
+        curve.Send(Event::LeftDown, test.press.x, test.press.y, Left);
+        curve.Send(Event::MouseMove, test.to.x, test.to.y, Left);
+        curve.Send(test.other, test.to.x, test.to.y, test.state);
+        EXPECT_EQ(curve.Describe(), test.expected) << test.name;
+        ASSERT_EQ(curve.gesture.GetDrag(), CurveGesture::Drag::None) << test.name;
+        curve.Send(Event::MouseMove, 300, 300, Left);
+        EXPECT_EQ(curve.Describe(), test.expected) << test.name;
+    }
+}
+
 TEST(CurveGesture, BendsSegments) {
     Curve curve{{0, 0}, {1000, 1000}};
     TwEnvelopePoint& point = *curve.envelope.points[0];
