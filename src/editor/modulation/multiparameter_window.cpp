@@ -174,13 +174,14 @@ void MultiParameterWindow::SetDefault() {
 }
 
 void MultiParameterWindow::EditInfo() {
+    const uint32_t revision = parameter_.GetRevision();
     info_ = std::make_unique<TwEditTextDialog>(
         *this, TwTextQuestion{.text = Read(parameter_.info),
                               .title = Translate("Specify multiparameter information"),
                               .isMultiLine = true});
-    info_->Open([this](const TwString& text) {
+    info_->Open([this, revision](const TwString& text) {
         const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Reading);
-        parameter_.info = text;
+        if (parameter_.GetRevision() == revision) parameter_.info = text; // or it is about another one
     });
 }
 

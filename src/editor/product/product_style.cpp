@@ -81,6 +81,7 @@ void ProductStyle::Load(TwXMLItem settings) {
         used_ = {shrink(chosen_.x), shrink(chosen_.y)};
         WriteSize(settings, used_);
     }
+    before_ = {chosen_, used_, share_};
     for (const TwXMLItem& choice : {settings, GetFirstSettings()}) {
         try {
             style.LoadSettings(choice);
@@ -106,16 +107,25 @@ void ProductStyle::Share() {
     auto settings = std::make_unique<TwXMLItem>("StyleConfiguration");
     style.SaveSettings(*settings);
     const TwVector2DT<double> size = ReadSize(*settings);
-    if (std::hypot(size.x - used_.x, size.y - used_.y) < 1e-6)
+    const auto isSize = [&](TwVector2DT<double> other) {
+        return std::hypot(size.x - other.x, size.y - other.y) < 1e-6;
+    };
+    if (isSize(std::get<1>(before_))) std::tie(chosen_, used_, share_) = before_;
+    if (isSize(used_)) {
         WriteSize(*settings, chosen_); // the user has changed something else
-    else
+    } else {
         chosen_ = used_ = size;
+        share_ = 1;
+    }
     const TwLockGuard guard(lock);
     shared = std::move(settings);
     revision_ = ++sharedRevision;
 }
 
-void ProductStyle::Save() { GetSettings().first.SaveToFile(GetSettingsPath(), false); }
+void ProductStyle::Save() {
+    before_ = {chosen_, used_, share_};
+    GetSettings().first.SaveToFile(GetSettingsPath(), false);
+}
 
 bool ProductStyle::Update() {
     if (revision_ == sharedRevision) return false;

@@ -2,6 +2,8 @@
 
 #include "gui/style/textured_style.h"
 
+#include <tuple>
+
 /// The style of one editor, with what the user has chosen for all of them.
 ///
 /// The choice lies in the file "Style.cfg" among the program's data. It is read once for all editors of a
@@ -31,4 +33,6 @@ private:
     uint32_t revision_ = 0;
     TwVector2DT<double> chosen_{1, 1}, used_{1, 1}; // size of everything
     double share_ = 1;                              // of the chosen one, which fits the screen
+    /// All three as they were before the user began to try other sizes: "Cancel" comes back to them.
+    std::tuple<TwVector2DT<double>, TwVector2DT<double>, double> before_;
 };

@@ -135,6 +135,21 @@ TEST_F(MultiParameterWindows, NamesFollowWhateverIsLoaded) {
     }
 }
 
+TEST_F(MultiParameterWindows, InformationStaysWithWhatItIsAbout) {
+    const auto edit = [&](const std::string& loaded) {
+        Do([&] { Find<TwButton>(editor, "Info").Click(); });
+        display.Type(u'x', display.GetWindowCount() - 1);
+        if (!loaded.empty()) LoadState(plugin, loaded);
+        ClickOk();
+        return parameter.info.ToUtf8();
+    };
+    parameter.info = "throat";
+    const std::string next = SaveState(plugin);
+    parameter.info = "nose";
+    EXPECT_EQ(edit({}), "xnose");
+    EXPECT_EQ(edit(next), "throat");
+}
+
 TEST_F(MultiParameterWindows, BanksHaveAColumnEach) {
     parameter.mode = TwMultiParameter::Banks;
     parameter.bankCount = 3;

@@ -110,21 +110,32 @@ TEST_F(ChosenStyle, IsSmallerWhereTheScreenIs) {
     EXPECT_EQ(int(100 * laptop.style.GetScale().y), 105);
     EXPECT_FALSE(large.Update());
 
-    const auto change = [&](const char* name, const char* value) {
+    const auto change = [](ProductStyle& one, ProductStyle& other, const char* name, const char* value) {
         TwXMLItem settings;
-        laptop.style.SaveSettings(settings);
+        one.style.SaveSettings(settings);
         settings.SetAttribute(TwString::Literal(name), TwString::Literal(value));
-        laptop.style.TwBaseStyle::LoadSettings(settings);
-        laptop.style.LoadDefinition();
-        laptop.Share();
-        EXPECT_TRUE(large.Update());
+        one.style.TwBaseStyle::LoadSettings(settings);
+        one.style.LoadDefinition();
+        one.Share();
+        EXPECT_TRUE(other.Update());
     };
-    change("maincolor1", "10203040");
+    change(laptop, large, "maincolor1", "10203040");
     EXPECT_EQ(Describe(large), "Silver 200 16") << "the size was nobody's choice";
     EXPECT_FALSE(laptop.Update());
     EXPECT_EQ(Describe(laptop), "Silver 140 16");
-    change("ResizeX", "1.2");
+    change(laptop, large, "ResizeX", "1.2");
     EXPECT_EQ(Describe(large), "Silver 120 16");
+    change(laptop, large, "ResizeX", "1.4");
+    EXPECT_EQ(Describe(large), "Silver 200 16") << "taken back";
+    change(large, laptop, "maincolor1", "11203040");
+    EXPECT_EQ(Describe(laptop), "Silver 140 17") << "still too large for it";
+
+    change(laptop, large, "ResizeX", "1.2");
+    laptop.Save();
+    change(laptop, large, "ResizeX", "1.4");
+    EXPECT_EQ(Describe(large), "Silver 140 17") << "a choice of its own";
+    change(large, laptop, "maincolor1", "10203040");
+    EXPECT_EQ(Describe(laptop), "Silver 140 16") << "it fits";
 
     while (laptop.Shrink(0.9)) {
     }
