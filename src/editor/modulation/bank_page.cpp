@@ -111,24 +111,30 @@ void BankPage::AddTools(TwPanel& panel) {
 }
 
 void BankPage::Refresh() {
+    const uint32_t revision = targets_.GetTargets().revision;
+    if (std::exchange(shownRevision_, revision) != revision) {
+        menu_.reset();
+        DeleteColumns(); // in each mode: an open entry would look for its target
+    }
     if (parameter_.mode != TwMultiParameter::Banks) return;
     count_->Actualise();
     interpolate_->Invalidate();
-    const uint32_t revision = targets_.GetTargets().revision;
-    if (std::exchange(shownRevision_, revision) != revision || int(numbers_.size()) != parameter_.bankCount)
-        BuildColumns();
+    if (int(numbers_.size()) != parameter_.bankCount) BuildColumns();
     for (TwControlValue* const button : buttons_) button->Actualise();
     ShowPosition();
 }
 
-void BankPage::BuildColumns() {
-    const TwWindow::PaintSuspender suspender(GetWindow());
-    TwContainer& container = *scroller_->GetContainer();
+void BankPage::DeleteColumns() {
     numbers_.clear();
     buttons_.clear();
-    container.DeleteChildren();
-    container.DeleteLayouts();
+    scroller_->GetContainer()->DeleteChildren();
     values_.clear();
+}
+
+void BankPage::BuildColumns() {
+    const TwWindow::PaintSuspender suspender(GetWindow());
+    DeleteColumns();
+    TwContainer& container = *scroller_->GetContainer();
     new TwLayoutHorizontal(&container);
     std::vector<int> widths; // by target
     for (const TwTargetCopy& target : targets_.GetTargets().targets)

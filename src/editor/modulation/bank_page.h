@@ -26,6 +26,7 @@ private:
     struct Value;
 
     void AddTools(TwPanel& panel);
+    void DeleteColumns();
     void BuildColumns();
     void AddColumn(int bank, const std::vector<int>& widths);
     void ShowProcessMenu(TwControl& at, int bank);

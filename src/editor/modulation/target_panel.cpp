@@ -230,7 +230,11 @@ void TargetPanel::Refresh() {
         TwListBox::Items rows;
         for (int i = 0; i < count; ++i) rows.push_back(std::make_unique<Row>(*this, i));
         list_->SetItems(std::move(rows));
+        // What the user has begun was for the targets before.
         steps_->Close();
+        shape_->graph.SetEnvelope(TwEnvelope());
+        rangeMode_->CloseWindows();
+        for (TwControlValue* const value : values_) value->CloseWindows();
     }
     list_->SetSelected(selected_);
     list_->Invalidate();

@@ -23,8 +23,7 @@ TwControlValue::~TwControlValue() {
 void TwControlValue::SetValues(std::unique_ptr<TwValue> value, std::unique_ptr<TwValue> maximum) {
     EndDrag();
     EndSteps();
-    entry_.reset(); // it would write into what is gone
-    menu_.reset();
+    CloseWindows(); // they would write into what is gone
     value_ = std::move(value);
     maximum_ = std::move(maximum);
     shownMark_ = -1;

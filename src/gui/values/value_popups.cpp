@@ -27,3 +27,8 @@ void TwControlValue::ShowValueMenu() {
         PostNotify();
     });
 }
+
+void TwControlValue::CloseWindows() {
+    entry_.reset();
+    menu_.reset();
+}
