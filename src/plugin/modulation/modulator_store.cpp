@@ -85,10 +85,12 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
 
     if (full) {
         step.Note(StoreTargets(context, {.backup = true}));
-        if (loading && !parameters[Parameter::Enabled].value) {
-            // What a modulator that is off has moved once is nobody's business any more.
+        if (loading) {
             const TwLockGuard lock(plugin_.lockC);
-            for (TwModulationTarget& target : targets) target.backup = -1.0;
+            wasEnabled_ = parameters[Parameter::Enabled].value != 0; // the host may switch it off at once
+            // What a modulator that is off has moved once is nobody's business any more.
+            if (!wasEnabled_)
+                for (TwModulationTarget& target : targets) target.backup = -1.0;
         }
     }
     TwMIDIResetProcessor::Settings stored = midiReset;

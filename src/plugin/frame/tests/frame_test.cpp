@@ -555,6 +555,30 @@ TEST_F(FrameTest, ModulatorsFromElsewhereGiveBackWhatParametersWereHere) {
     EXPECT_NEAR(frame.GetParameter(gain), 0.75, 1e-9);
 }
 
+// No block notices during a bypass that the host has switched a modulator off.
+TEST_F(FrameTest, ProjectsSavedInTheBypassHoldWhatModulatorsGiveBack) {
+    Frame frame, other;
+    const int gain = frame.FindParameterIndex("Gain");
+    const auto play = [&] {
+        for (int i = 0; i < 40; ++i) frame.Process(0.1f);
+    };
+    TwLFO& modulator = frame.modulators[0];
+    modulator.restoreWhenDisabled = true;
+    modulator.ChooseParameter(0, gain);
+    modulator.SetEnabled(true);
+    frame.SetParameter(gain, 0.75);
+    play();
+    frame.bypass = true;
+    play();
+    frame.SetParameter(modulator.parameters[TwLFOParameter::Enabled].adapter->firstIndex, 0.0);
+    play();
+    EXPECT_NE(frame.GetParameter(gain), 0.75);
+    TwXMLItem state("Settings");
+    frame.Store({true, &state});
+    other.Store({false, &state});
+    EXPECT_NEAR(other.GetParameter(gain), 0.75, 1e-9);
+}
+
 TEST_F(FrameTest, PreferencesOfOlderAndOddFiles) {
     using namespace TwPreferences;
     EXPECT_TRUE(GetAutomationCompatibilityMode());

@@ -456,6 +456,24 @@ TEST(Modulator, GivesParametersTheirOwnValuesBack) {
     EXPECT_FALSE(modulator.IsUsed());
 }
 
+// The host may switch it off before it has moved anything since the project was loaded.
+TEST(Modulator, GivesBackWhatItMovedBeforeTheProjectWasSaved) {
+    for (const bool on : {true, false}) { // one that was saved while off has nothing to give back
+        Rig rig;
+        TwLFO& modulator = rig.modulators[0];
+        TwXMLItem item;
+        item.SetAttribute("Enabled", on ? "1" : "0");
+        item.SetAttribute("RestoreWhenDisabled", "1");
+        TwXMLItem& target = *item.AddSubItem("Parameter");
+        target.SetAttribute("ParameterName", rig.GetParameterID(3));
+        target.SetAttribute("ValueBackup", "0.625");
+        modulator.Store({false, &item});
+        rig.SetParameter(rig.IndexOf(modulator.parameters[Parameter::Enabled]), 0.0);
+        rig.Run(100);
+        EXPECT_NEAR(rig.GetParameter(3), on ? 0.625 : 0.3, 1e-12);
+    }
+}
+
 TEST(Modulator, TakeTurnsAtOneParameter) {
     Rig rig;
     for (int i : {0, 1}) {
