@@ -78,6 +78,10 @@ public:
     const TwPointer& GetPointer() const { return pointer_; }
     /// Whether the user has released a button, turned the wheel or used a key since this was last asked.
     bool TakeInput() { return std::exchange(hadInput_, false); }
+    /// For so many milliseconds, presses and the wheel are not heard in any window.
+    void IgnoreClicks(int duration) {
+        if (system_) quietUntil_ = std::max(quietUntil_, system_->GetTime() + duration);
+    }
     /// For work that goes on after the input that began it: only now has it changed anything.
     void NoteInput() { hadInput_ = true; }
     /// As the screen tells it now, which takes longer.
@@ -115,7 +119,7 @@ private:
     bool hadInput_ = false;
     GuiWindow* pressedWindow_ = nullptr;
     uint8_t pressed_ = 0;    // buttons that are down in there
-    int64_t quietUntil_ = 0; // a click meant for a window that has just gone must not meet the next one
+    int64_t quietUntil_ = 0; // on the clock of the screen
 };
 
 /// While it lives, the pointer looks like this in all windows of an editor, from now on and whatever lies

@@ -185,7 +185,7 @@ void GuiWindow::Close() {
     std::erase(gui.popUps_, this);
     if (gui.pressedWindow_ == this) gui.pressed_ = 0;
     const bool isSubmenu = wasPopUp && !gui.popUps_.empty(); // which closes because the mouse has moved on
-    if (gui.system_ && !isSubmenu) gui.quietUntil_ = gui.system_->GetTime() + QuietTime;
+    if (!isSubmenu) gui.IgnoreClicks(QuietTime); // meant for this window, they must not meet the next one
     GuiWindow* const owner = std::exchange(owner_, nullptr);
     OnClosed(); // may delete this window
     if (!wasActive || gui.active_ || !gui.Exists(owner)) return;

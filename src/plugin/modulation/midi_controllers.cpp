@@ -107,6 +107,7 @@ void TwNoteController::Store(const TwStoreContext& context, TwParameterTable& pa
 }
 
 void TwMIDIControllers::StoreControllers(const TwStoreContext& context) {
+    if (!context.saving) StopLearning(); // or the next message would replace what is loaded
     try {
         StoreControllerList(context.Sub("Controllers"), controllers, "Controller", plugin_);
         StoreControllerList(context.Sub("NoteControllers"), noteControllers, "NoteController", plugin_);

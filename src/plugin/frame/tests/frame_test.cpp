@@ -350,6 +350,18 @@ TEST_F(FrameTest, ALoadedStateStaysWhenThePresetIsAlreadyOnItsWay) {
     EXPECT_EQ(frame.Effect().gain.value, 2.0);
 }
 
+TEST_F(FrameTest, NobodyTeachesTheLoadedPresetController) {
+    Frame frame;
+    frame.presetController.source.number = 70;
+    TwXMLItem state("Settings");
+    frame.Store({true, &state});
+    frame.presetController.source.learning = true;
+    frame.Store({false, &state});
+    const uint8_t message[] = {0xB0, 21, 3};
+    frame.DeliverMIDI(0, message);
+    EXPECT_EQ(frame.presetController.source.number, 70);
+}
+
 TEST_F(FrameTest, OtherModulatorsLeaveParametersAsTheyWere) {
     Frame frame;
     frame.modulatorPresets.all.StoreNewPreset("Nothing moves");

@@ -148,6 +148,19 @@ TEST_F(Controllers, LearnFromWhatComes) {
     expect(controller, 2, TwMIDISource::NoteOnVelocity);
 }
 
+TEST_F(Controllers, LoadedOnesAreNotTaughtAnyMore) {
+    Assign(4, 0, 74);
+    AssignNote(2, 1, TwNoteController::OnOff).source.number = 60;
+    TwXMLItem state("settings");
+    midi.StoreControllers({true, &state});
+    midi.controllers[4].source.learning = midi.noteControllers[2].source.learning = true;
+    midi.StoreControllers({false, &state});
+    Play(0xB0, 21, 3);
+    Play(0x90, 71, 100);
+    EXPECT_EQ(midi.controllers[4].source.number, 74);
+    EXPECT_EQ(midi.noteControllers[2].source.number, 60);
+}
+
 TEST_F(Controllers, AttachingTakesAFreeOne) {
     TwMultiParameter& multi = rig.multiParameters[1];
     const int parameter = rig.IndexOf(multi.value);
