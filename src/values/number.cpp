@@ -50,7 +50,7 @@ template<class T> std::optional<T> MatchNumber(const TwString& format, const TwS
 
 template<class T> TwValueNumber<T>::TwValueNumber(const TwLinkedValue<T>& storage, T minimum, T maximum)
     : value(storage), minimum(minimum), maximum(maximum) {
-    TwValueNumber::Clamp();
+    value.Set(TwValueNumber::Limit(value.Get()));
     // What a variable holds now, but an initial value as it was given.
     defaultValue = storage.Get();
     increment = Narrow<T>(Range() * 0.001);
@@ -136,17 +136,19 @@ template<class T> bool TwValueNumber<T>::ParseText(const TwString& typed) {
     return number && Change(*number);
 }
 
-template<class T> void TwValueNumber<T>::Clamp() {
-    if (value.Get() > maximum) value.Set(maximum);
-    if (value.Get() < minimum) value.Set(minimum);
+/// Of reversed limits, the minimum wins. Not a number stays.
+template<class T> T TwValueNumber<T>::Limit(T number) const {
+    return std::max(std::min(number, maximum), minimum);
 }
 
-/// True when the number, before it is clamped, is another one.
+template<class T> void TwValueNumber<T>::Clamp() { value.Set(Limit(value.Get())); }
+
+/// True when the number, before it is limited, is another one. Others may read the variable at any time, so
+/// it only ever gets what is in range.
 template<class T> bool TwValueNumber<T>::Store(T number) {
     if (std::isnan(number)) return false;
     const bool differs = number != value.Get();
-    value.Set(number);
-    Clamp();
+    value.Set(Limit(number));
     return differs;
 }
 

@@ -45,6 +45,8 @@ public:
 
 protected:
     virtual T ValueAt(double position) const;
+    /// What the value becomes when it is given that number.
+    virtual T Limit(T number) const;
     bool Change(T number);
 
 private:

@@ -99,10 +99,10 @@ void TwValueStepDouble::LoadDefinition(const TwXMLItem& item) {
         step = TwNumberFormat::ParseDouble(attribute->value);
 }
 
-void TwValueStepDouble::Clamp() {
+double TwValueStepDouble::Limit(double number) const {
     if (step > 0) {
-        const double steps = value.Get() * (1 / step), whole = std::floor(steps);
-        value.Set((steps - whole >= 0.5 ? whole + 1 : whole) * step);
+        const double steps = number * (1 / step), whole = std::floor(steps);
+        number = (steps - whole >= 0.5 ? whole + 1 : whole) * step;
     }
-    TwValueNumber::Clamp();
+    return TwValueNumber::Limit(number);
 }

@@ -10,6 +10,7 @@
 #include <cmath>
 #include <functional>
 #include <limits>
+#include <vector>
 
 namespace {
 
@@ -200,6 +201,28 @@ TEST(Number, WorksOnTheVariableOfItsOwner) {
     shared = 30.4;
     number.SetFromText("30");
     EXPECT_EQ(shared, 30.4);
+}
+
+// The audio thread may read it at any time.
+TEST(Number, NeverWritesWhatIsOutOfRange) {
+    struct Watched {
+        operator double() const { return value; }
+        Watched& operator=(double written) {
+            all.push_back(value = written);
+            return *this;
+        }
+        double value = 4;
+        std::vector<double> all;
+    };
+    Watched count, share;
+    Int banks(&count, 2, 32);
+    banks.SetFromText("500");
+    banks.SetFromText("-500");
+    EXPECT_EQ(count.all, (std::vector<double>{32, 2}));
+    TwValueStepDouble stepped(&share, 0, 10, 0.5);
+    stepped.SetFromText("2.6");
+    stepped.SetFromText("99");
+    EXPECT_EQ(share.all, (std::vector<double>{2.5, 10}));
 }
 
 TEST(LinkedValue, TakesOverLinksAndValues) {
