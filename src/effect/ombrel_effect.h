@@ -7,6 +7,7 @@
 #include "effect/vocoder/kernel.h"
 
 #include <cstdint>
+#include <span>
 
 /// The vocoder as the plug-in frame sees it: the table of its parameters, the settings of its bands, and
 /// their way into a project and back. The sound itself is made by `VocoderKernel`.
@@ -80,6 +81,8 @@ public:
 
 private:
     VocoderParameters ReadParameters() const;
+    void StoreDrawnGains(const TwStoreContext& context, VocoderPlan::Memory::Gains gains,
+                         std::span<double> eq);
     void StoreLevels(const TwStoreContext& context);
 
     TwPluginSpecial specials_[VocoderCurveCount];

@@ -161,9 +161,35 @@ TEST(Effect, GainsFromBeforeALoadDoNotComeBack) {
     effect.bands.eq[10] = 0;
     setBandCount(4); // none of these is near it
     TwXMLItem document = instance.Save();
+    document.DeleteSubItemsByName("DrawnEQ"); // older versions did not write it
     effect.LoadSettings(document);
     setBandCount(64);
     EXPECT_EQ(effect.bands.eq[10], 1);
+}
+
+TEST(Effect, DrawnGainsAreSavedWhileTheBandCountIsAutomated) {
+    const auto setBandCount = [](Instance& instance, int count) {
+        instance.effect->parameters[Effect::BandCount].value = count;
+        instance.effect->Update();
+    };
+    const auto drawn = [](int band) { return 1 + std::sin(band * 1.3); };
+    for (const int automated : {5, 90}) {
+        Instance saved, loaded, mixed;
+        for (int b = 0; b < 32; ++b) saved.effect->bands.eq[b] = drawn(b);
+        setBandCount(saved, automated);
+        TwXMLItem document = saved.Save(), mixture = document;
+        loaded.effect->LoadSettings(document);
+        EXPECT_EQ(TextOf(loaded.Save()), TextOf(document));
+        setBandCount(loaded, 32);
+        for (int b = 0; b < 32; ++b) EXPECT_NEAR(loaded.effect->bands.eq[b], drawn(b), 1e-11) << b;
+
+        // "Random" puts gains of several presets together: those that are heard count.
+        for (int b = 0; b < automated; ++b)
+            mixture.GetSubItem("EQ")->SetAttribute(TwString::FromInt32(b), "0.5");
+        mixed.effect->LoadSettings(mixture);
+        setBandCount(mixed, 32);
+        for (int b = 0; b < 32; ++b) EXPECT_EQ(mixed.effect->bands.eq[b], 0.5) << b;
+    }
 }
 
 TEST(Effect, FreezeOutlivesARestartByTheHost) {

@@ -259,6 +259,15 @@ double VocoderBaseQ(int order, int bandCount) {
     return row[i] + (row[i + 1] - row[i]) * (bandCount - columns[i]) / (columns[i + 1] - columns[i]);
 }
 
+void VocoderPlan::Memory::Gains::Stretch(int bandCount) {
+    for (int k = 0; k < bandCount; ++k) {
+        const double position = k * (count - 1.0) / (bandCount - 1.0);
+        const int i = std::min(int(position), count - 2);
+        const double f = position - i;
+        stretched[k] = (1.0 - f) * set[i] + f * set[i + 1];
+    }
+}
+
 void AdoptBandCount(VocoderPlan& plan, VocoderBands& bands, int bandCount) {
     const int n = std::clamp(bandCount, 4, VocoderMaxBands), m = plan.bands.bandCount;
     plan.bands.bandCount = n;
@@ -268,12 +277,8 @@ void AdoptBandCount(VocoderPlan& plan, VocoderBands& bands, int bandCount) {
         gains.count = m;
         std::copy_n(bands.eq, m, gains.set);
     }
-    for (int k = 0; k < n; ++k) {
-        const double position = k * (gains.count - 1.0) / (n - 1.0);
-        const int i = std::min(int(position), gains.count - 2);
-        const double f = position - i;
-        bands.eq[k] = gains.stretched[k] = (1.0 - f) * gains.set[i] + f * gains.set[i + 1];
-    }
+    gains.Stretch(n);
+    std::copy_n(gains.stretched, n, bands.eq);
 }
 
 void PlanVocoder(VocoderPlan& plan, VocoderBands& bands, const VocoderParameters& parameters,

@@ -47,6 +47,7 @@ struct VocoderPlan {
         struct Gains {
             int count = 0;
             double set[VocoderMaxBands] = {}, stretched[VocoderMaxBands] = {};
+            void Stretch(int bandCount);
         } gains;
         uint8_t matrix[VocoderMaxBands][VocoderMaxBands] = {};
         int matrixBandCount = 0;
