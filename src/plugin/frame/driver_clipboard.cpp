@@ -35,6 +35,7 @@ void CopyDriver(TwFrame& frame, TwLFO& modulator, TwXMLItem& copy) { Copy(frame,
 bool PasteDriver(TwFrame& frame, TwLFO& modulator, TwXMLItem& copy) { return Paste(frame, modulator, copy); }
 void CopyDriver(TwFrame& frame, TwMultiParameter& multiParameter, TwXMLItem& copy) {
     Copy(frame, multiParameter, copy);
+    copy.RemoveAttribute("SwitchPosition"); // pasting sets nothing in motion
 }
 bool PasteDriver(TwFrame& frame, TwMultiParameter& multiParameter, TwXMLItem& copy) {
     return Paste(frame, multiParameter, copy);

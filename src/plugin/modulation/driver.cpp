@@ -217,28 +217,33 @@ void TwModulationDriver::Record(int parameter, double value) {
     MarkTargetsChanged();
 }
 
+/// What is left of the targets when the learning ends.
+static void KeepLearned(std::vector<TwModulationTarget>& targets) {
+    for (auto target = targets.begin(); target != targets.end();) {
+        const bool stays =
+            target->WasMoved() || (!target->placeholder &&
+                                   (!target->WasRecorded() || target->range.value != target->range.maxValue));
+        if (stays) {
+            target->enabled = true;
+            ++target;
+        } else if (targets.size() > 1) {
+            target = targets.erase(target);
+        } else {
+            // Nobody's choice any more, so the next learning drops it.
+            target->enabled = false;
+            target->parameter = 0;
+            target->parameterName.Clear();
+            break;
+        }
+    }
+}
+
 void TwModulationDriver::FinishLearn() {
     {
         const Access access(*this);
         MarkTargetsChanged();
         learning_ = false;
-        for (auto target = targets.begin(); target != targets.end();) {
-            const bool stays = target->WasMoved() ||
-                               (!target->placeholder &&
-                                (!target->WasRecorded() || target->range.value != target->range.maxValue));
-            if (stays) {
-                target->enabled = true;
-                ++target;
-            } else if (targets.size() > 1) {
-                target = targets.erase(target);
-            } else {
-                // Nobody's choice any more, so the next learning drops it.
-                target->enabled = false;
-                target->parameter = 0;
-                target->parameterName.Clear();
-                break;
-            }
-        }
+        KeepLearned(targets);
     }
     plugin_.hostOutdated = true; // it has set the ranges
     RefreshEditors();
@@ -261,12 +266,15 @@ bool TwModulationDriver::SaysTheSame(const TwXMLItem& a, const TwXMLItem& b) {
 std::exception_ptr TwModulationDriver::StoreTargets(const TwStoreContext& context,
                                                     const TwModulationTarget::Form& form) {
     std::vector<TwModulationTarget> stored;
+    bool learning;
     {
         // A copy, so that no block waits while it is written.
         const Access access(*this);
         stored = targets;
+        learning = learning_;
     }
     if (context.saving) {
+        if (learning) KeepLearned(stored); // whoever loads it does not go on learning
         for (TwModulationTarget& target : stored)
             target.Store({true, context.item->AddSubItem("Parameter")}, plugin_, form);
         return nullptr;

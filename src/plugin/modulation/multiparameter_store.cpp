@@ -11,10 +11,18 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
     context.StoreText("Info", info, {});
     StoreEnum(context, "Mode", mode, TwVocabularyOf<ModeNames>, Normal);
     StoreEnum(context, "ValueMode", valueMode, TwVocabularyOf<ValueModeNames>, Percents);
-    double time = switchTime.value, current = value.value, byDefault = value.defaultValue;
+    double time = switchTime.value, current, byDefault = value.defaultValue;
+    double glide = -1.0; // 0 to 1 on the way up, 1 to 2 on the way down
+    {
+        const TwLockGuard lock(plugin_.lockC);
+        current = value.value;
+        if (context.saving && switching_ && Glides())
+            glide = direction_ > 0.0 ? double{position_} : 2.0 - position_;
+    }
     context.StoreDouble("SwitchTime", time, 1.0);
     context.StoreDouble("Value", current, 0.5, TwStoreContext::KeepMissing);
     context.StoreDouble("DefaultValue", byDefault, 0.5);
+    context.StoreDouble("SwitchPosition", glide, -1.0);
     if (mode == Banks) {
         int32_t count = bankCount;
         context.StoreInt("BankCount", count, 4);
@@ -29,8 +37,9 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
         value.defaultValue = std::clamp(byDefault, 0.0, 1.0);
         switchTime.Set(time);
         learning_ = false;
-        switching_ = false;
-        position_ = value.value >= 0.5 ? 1.0 : 0.0;
+        switching_ = Glides() && glide >= 0.0 && glide <= 2.0;
+        direction_ = glide < 1.0 ? 1.0 : -1.0;
+        position_ = switching_ ? std::min(glide, 2.0 - glide) : value.value >= 0.5 ? 1.0 : 0.0;
         RefreshEditors();
     }
     if (failure) std::rethrow_exception(failure);

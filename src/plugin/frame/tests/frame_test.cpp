@@ -525,6 +525,14 @@ TEST_F(FrameTest, DriversTravelThroughTheClipboard) {
     CopyDriver(frame, frame.multiParameters[0], other);
     EXPECT_TRUE(PasteDriver(frame, frame.multiParameters[3], other));
     EXPECT_EQ(frame.multiParameters[3].name, "Wah");
+
+    frame.multiParameters[0].mode = TwMultiParameter::Trigger;
+    frame.multiParameters[0].Press();
+    TwXMLItem gliding("MultiParameter");
+    CopyDriver(frame, frame.multiParameters[0], gliding);
+    EXPECT_TRUE(PasteDriver(frame, frame.multiParameters[3], gliding));
+    EXPECT_TRUE(frame.multiParameters[0].UpdateSwitch());
+    EXPECT_FALSE(frame.multiParameters[3].UpdateSwitch());
 }
 
 // They may come from another sound, in which the parameters stood elsewhere.

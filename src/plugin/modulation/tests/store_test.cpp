@@ -233,6 +233,32 @@ TEST(ModulatorStore, KeepsWhatHasNoTargetYet) {
     EXPECT_FALSE(other.modulators[1].IsUsed());
 }
 
+// As if the learning had ended then.
+TEST(ModulatorStore, WhatLearningHasClearedIsNotSaved) {
+    Rig rig;
+    TwLFO &modulator = rig.modulators[0], &loaded = rig.modulators[1];
+    const auto load = [&] {
+        TwXMLItem saved = Save(modulator, true);
+        loaded.Store({false, &saved}, true);
+        EXPECT_TRUE(modulator.IsLearning());
+    };
+    rig.Aim(modulator, 3);
+    modulator.StartLearn(false);
+    load();
+    EXPECT_EQ(loaded.targets[0].parameter, 3);
+    EXPECT_TRUE(loaded.targets[0].enabled);
+
+    modulator.StartLearn(true);
+    load();
+    EXPECT_FALSE(loaded.IsUsed());
+    for (double value : {0.2, 0.6}) modulator.Record(5, value);
+    load();
+    ASSERT_EQ(loaded.targets.size(), 1u);
+    EXPECT_EQ(loaded.targets[0].parameter, 5);
+    EXPECT_EQ(loaded.targets[0].range.maxValue, 0.6);
+    EXPECT_EQ(modulator.targets.size(), 2u); // the learning goes on
+}
+
 TEST(ModulatorStore, TargetsThatAreGoneDoNothing) {
     Rig rig;
     TwLFO& modulator = rig.modulators[0];
@@ -298,6 +324,39 @@ TEST(MultiParameterStore, EverySettingComesBack) {
     target.Store({false, &saved});
     EXPECT_TRUE(target.IsOn());
     EXPECT_FALSE(target.UpdateSwitch());
+}
+
+TEST(MultiParameterStore, AGlideGoesOnAfterLoading) {
+    struct Case {
+        int mode;
+        double from, to; // of the host's value
+        int before;      // samples until it is saved, of a glide of 4800
+        double end;
+    };
+    for (const Case& c : {Case{TwMultiParameter::Switch, 0.0, 1.0, 1600, 1.0},
+                          Case{TwMultiParameter::Switch, 1.0, 0.0, 1600, 0.0},
+                          Case{TwMultiParameter::Trigger, 0.0, 1.0, 1600, 0.0},
+                          Case{TwMultiParameter::Trigger, 0.0, 1.0, 6400, 0.0}}) {
+        Rig rig, other;
+        TwMultiParameter &source = rig.multiParameters[0], &target = other.multiParameters[0];
+        rig.Aim(source);
+        source.mode = c.mode;
+        source.switchTime.value = 0.1;
+        rig.SetParameter(rig.IndexOf(source.value), c.from);
+        rig.Run(9600);
+        const TwXMLItem atRest = Save(source);
+        rig.SetParameter(rig.IndexOf(source.value), c.to);
+        rig.Run(c.before);
+        TwXMLItem saved = Save(source);
+        EXPECT_EQ(AttributeNames(saved).size(), AttributeNames(atRest).size() + 1);
+        target.Store({false, &saved});
+        other.SetParameter(0, rig.GetParameter(0));
+        for (Rig* each : {&rig, &other}) each->Run(800);
+        EXPECT_NEAR(other.GetParameter(0), rig.GetParameter(0), 1e-9) << c.mode << " after " << c.before;
+        other.Run(9600);
+        EXPECT_EQ(other.GetParameter(0), c.end) << c.mode << " after " << c.before;
+        EXPECT_FALSE(target.UpdateSwitch());
+    }
 }
 
 TEST(MultiParameterStore, LimitsWhatItReads) {
