@@ -99,7 +99,7 @@ double TwEnvelopeSegment::StepShape::ValueOf(int step) const {
 }
 double TwEnvelopeSegment::StepShape::At(double t) const {
     // What joins on to the end of stairs begins at the next point, not at the last stair.
-    if (!alternates && t >= 1) return to;
+    if (!alternates && t >= 1 - 1e-9) return to; // 1, rounded
     return ValueOf(GetPeriod(t * count, count));
 }
 
@@ -134,7 +134,8 @@ template<class T> void TwEnvelopeSegment::Render(T* out, double x, double step, 
         while (count > 0) {
             const int index = GetPeriod((x - start_) * perWidth_ * steps->count, steps->count);
             const double border = start_ + (index + 1) / (perWidth_ * steps->count);
-            const int run = static_cast<int>(std::min<double>(count, std::trunc((border - x) / step) + 1));
+            const int run =
+                static_cast<int>(std::min<double>(count, std::trunc((border - x) / step + Rounding) + 1));
             out = std::fill_n(out, run, static_cast<T>(steps->ValueOf(index)));
             x += run * step;
             count -= run;

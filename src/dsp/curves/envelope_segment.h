@@ -8,6 +8,9 @@
 /// a position from 0 to 1, so that curves may run over millions of samples without losing precision.
 class TwEnvelopeSegment {
 public:
+    /// Samples closer than this to a border, in samples, are on it.
+    static constexpr double Rounding = 1e-6;
+
     /// Shaped by the type and the curvature of `a`. The two smooth types need to know their neighbours; use
     /// `Cubic` for them.
     static TwEnvelopeSegment Between(const TwEnvelopePoint& a, const TwEnvelopePoint& b);

@@ -154,8 +154,10 @@ void TwModulationDriver::RemoveInvalidTargets() {
             target->parameter = 0;
             target->parameterName = plugin_.GetParameterID(0);
             target->enabled = false;
+            target->backup = -1.0;
         }
     }
+    if (ShowRanges()) plugin_.hostOutdated = true;
 }
 
 void TwModulationDriver::ResetTargets() {
