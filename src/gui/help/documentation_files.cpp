@@ -4,6 +4,7 @@
 #include "core/formatter.h"
 #include "io/file_stream.h"
 
+#include <algorithm>
 #include <string_view>
 
 TwString TwDocumentationPictures::Save(const TwBitmap& window, const TwRect& area, const TwString& name) {
@@ -17,7 +18,8 @@ TwString TwDocumentationPictures::Save(const TwBitmap& window, const TwRect& are
 
     constexpr std::u16string_view InNoLink = u"/\"#%?";
     TwString base;
-    for (int i = 0; i < name.Length() && base.Length() < 250 - folder_.Length(); ++i)
+    const int longest = std::min(250 - folder_.Length(), 80); // names of files have up to 255 bytes
+    for (int i = 0; i < name.Length() && base.Length() < longest; ++i)
         if (InNoLink.find(name[i]) == InNoLink.npos) base.AppendChar(name[i]);
     if (base.IsEmpty()) base = "window";
     TwString file = base + ".png";

@@ -270,7 +270,8 @@ std::function<void(TwModalValue)> TwMenu::Begin(Chosen then) {
         TwMenuItem& item = chosenIn_->GetItem(chosen_);
         const int id = item.id;
         const TwControlWatch watch(*this);
-        if (onChosen) onChosen(item);
+        if (const auto call = onChosen) call(item);
+        if (!watch) return;
         item.OnClick.Fire({{nullptr, chosenIn_}});
         if (watch && then && id != -1) then(id);
     };

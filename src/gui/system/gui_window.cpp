@@ -291,7 +291,7 @@ bool GuiWindow::OnMouse(const TwSystemEvent& event) {
     }
     if (gui.pressed_ && gui.pressedWindow_ == this)
         return event.type == TwSystemEvent::MouseLeave || HandleEvent(event);
-    if (GetBlocker()) return true;
+    if (event.type != TwSystemEvent::MouseLeave && GetBlocker()) return true;
     if (event.type == TwSystemEvent::Wheel && gui.system_->GetTime() < gui.quietUntil_) return true;
     const bool isHeard = IsActive() || IsPopUp() || event.type == TwSystemEvent::MouseLeave ||
                          TakesMouseWhileInactive(event.x, event.y);

@@ -19,6 +19,9 @@ TEST(DocumentationFiles, PicturesGetNamesOfTheirOwn) {
     EXPECT_EQ(TwDocumentationPictures(folder).Save(window, {0, 0, 99, 99}, "Main_Knob").ToUtf8(),
               "Main_Knob.png"); // a new document replaces the old one's
     EXPECT_EQ(pictures.Save(window, {5, 6, 8, 7}, "Osc #1: \"50%\"?").ToUtf8(), "Osc 1: 50.png"); // for links
+    TwString longName; // three bytes each
+    for (int i = 0; i < 200; ++i) longName.AppendChar(u'\u97f3');
+    EXPECT_TRUE(TwFile::Exists(CombinePaths(folder, pictures.Save(window, {5, 6, 8, 7}, longName))));
     TwMemoryStream content;
     AppendFileToStream(CombinePaths(folder, "Main_Knob0.png"), content);
     AppendFileToStream(CombinePaths(folder, "missing"), content);

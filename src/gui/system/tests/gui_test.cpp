@@ -261,6 +261,8 @@ TEST_F(GuiTest, DialogsKeepInputFromTheirOwner) {
     EXPECT_EQ(Pump(), "");
     EXPECT_TRUE(dialog.IsActive());
     EXPECT_EQ(display.GetActiveWindow(), &display.GetWindow(1));
+    display.Send({Event::MouseLeave}); // what lies under the pointer must not stay lit
+    EXPECT_EQ(Pump(), std::to_string(Event::MouseLeave) + " ");
 
     display.Place({10, 10, 109, 59}, 1); // by the user
     EXPECT_EQ(Pump(), "");
