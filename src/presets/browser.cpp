@@ -124,6 +124,10 @@ std::optional<TwPresetRequest> TwPresetBrowser::Start(TwPresetCommand command) {
     request.presets_ = presets_;
     request.folder_ = folder_;
     request.preset_ = row_ < 0 ? nullptr : rows_[row_];
+    if (command == TwPresetCommand::Add || command == TwPresetCommand::Replace) {
+        request.saved_ = std::make_shared<TwXMLItem>("preset");
+        manager_.target.save(*request.saved_);
+    }
     if (command == TwPresetCommand::AddFolder) request.initial = Translate("New folder ");
     if (command == TwPresetCommand::RenameFolder) request.initial = folder_->GetAttribute("Name");
     if (command == TwPresetCommand::Add) {
@@ -198,8 +202,9 @@ TwPresetBrowser::Outcome TwPresetBrowser::Run(TwPresetRequest& request, const Tw
             request.initial = {};
             return Outcome::Ask;
         }
-        return closeIf(manager_.AddPreset(*request.folder_, answer));
-    case TwPresetCommand::Replace: return closeIf(manager_.ReplacePreset(*request.preset_));
+        return closeIf(manager_.AddPreset(*request.folder_, answer, request.saved_.get()));
+    case TwPresetCommand::Replace:
+        return closeIf(manager_.ReplacePreset(*request.preset_, request.saved_.get()));
     case TwPresetCommand::Delete:
         manager_.document->Change([&](TwXMLItem& root) {
             TwXMLItem* preset = FindPresetAgain(root, *request.preset_);

@@ -34,6 +34,7 @@ private:
     const TwXMLItem* folder_;
     const TwXMLItem* preset_;
     std::shared_ptr<TwXMLItem> imported_;
+    std::shared_ptr<TwXMLItem> saved_; // what is to be stored: MIDI may bring other settings meanwhile
 };
 
 /// The content of a preset window without the window: folders, the presets of the selected one, and the

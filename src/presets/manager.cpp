@@ -155,28 +155,32 @@ int TwPresetManager::GetPresetCount() { return CollectPresets(*LoadPresets()).Co
 
 // --- Storing -----------------------------------------------------------------------------------------------
 
-std::unique_ptr<TwXMLItem> TwPresetManager::MakePreset(const TwString& newName, const TwXMLItem* old) {
+std::unique_ptr<TwXMLItem> TwPresetManager::MakePreset(const TwString& newName, const TwXMLItem* old,
+                                                       const TwXMLItem* saved) {
     auto preset = std::make_unique<TwXMLItem>("preset");
+    if (saved)
+        *preset = *saved;
+    else
+        target.save(*preset);
     if (target.named) preset->SetAttribute("name", newName);
     if (old)
         for (const char* kept : {"name", "ExchangeIndex"})
             if (const TwAttribute* attribute = old->FindAttribute(TwString::Literal(kept)))
                 preset->SetAttribute(attribute->name, attribute->value);
-    target.save(*preset);
     if (preset->FindAttribute("name")) CompressPreset(*preset);
     return preset;
 }
 
 void TwPresetManager::StoreNewPreset(const TwString& newName) {
-    const std::unique_ptr<TwXMLItem> preset = MakePreset(newName, nullptr);
+    const std::unique_ptr<TwXMLItem> preset = MakePreset(newName, nullptr, nullptr);
     document->Change([&](TwXMLItem& root) {
         *root.AddSubItem(preset->name) = *preset;
         return true;
     });
 }
 
-bool TwPresetManager::AddPreset(const TwXMLItem& folder, const TwString& newName) {
-    const std::unique_ptr<TwXMLItem> preset = MakePreset(newName, nullptr);
+bool TwPresetManager::AddPreset(const TwXMLItem& folder, const TwString& newName, const TwXMLItem* saved) {
+    const std::unique_ptr<TwXMLItem> preset = MakePreset(newName, nullptr, saved);
     return ChangePreset([&](TwXMLItem& root) {
         TwXMLItem* found = FindFolderAgain(root, folder);
         TwXMLItem* item = found ? found->AddSubItem(preset->name) : nullptr;
@@ -185,8 +189,8 @@ bool TwPresetManager::AddPreset(const TwXMLItem& folder, const TwString& newName
     });
 }
 
-bool TwPresetManager::ReplacePreset(const TwXMLItem& old) {
-    const std::unique_ptr<TwXMLItem> preset = MakePreset({}, &old);
+bool TwPresetManager::ReplacePreset(const TwXMLItem& old, const TwXMLItem* saved) {
+    const std::unique_ptr<TwXMLItem> preset = MakePreset({}, &old, saved);
     return ChangePreset([&](TwXMLItem& root) {
         TwXMLItem* item = FindPresetAgain(root, old);
         if (item) *item = *preset;

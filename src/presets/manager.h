@@ -80,10 +80,10 @@ public:
     /// Appends the target's state to the root folder and leaves the current index alone.
     void StoreNewPreset(const TwString& newName = {});
     // These take elements of any state of the document and return false when those are gone meanwhile. The
-    // preset becomes the current one.
-    bool AddPreset(const TwXMLItem& folder, const TwString& newName);
+    // preset becomes the current one. `saved` is what `target.save` wrote earlier; null: as it is now.
+    bool AddPreset(const TwXMLItem& folder, const TwString& newName, const TwXMLItem* saved = nullptr);
     /// The preset keeps its name and its place.
-    bool ReplacePreset(const TwXMLItem& old);
+    bool ReplacePreset(const TwXMLItem& old, const TwXMLItem* saved = nullptr);
     bool ReplaceCurrentPreset();
 
     // Random settings, mixed from presets: those in the root's folder "Randomizer" or "Randomizer Multi",
@@ -110,7 +110,8 @@ public:
 private:
     bool Load(TwXMLItem& content);
     bool LoadFrom(const TwPresets& presets, int index, int direction);
-    std::unique_ptr<TwXMLItem> MakePreset(const TwString& newName, const TwXMLItem* old);
+    std::unique_ptr<TwXMLItem> MakePreset(const TwString& newName, const TwXMLItem* old,
+                                          const TwXMLItem* saved);
     template<class F> bool ChangePreset(const F& change);
     void SetCurrentPreset(const TwPresets& presets, const TwXMLItem& preset);
     bool IsCurrentKnown();

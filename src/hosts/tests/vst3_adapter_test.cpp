@@ -566,6 +566,42 @@ TEST_F(Vst3Host, LoadsStatesFromAnyStream) {
     effect->dispatcher(effect, Vst2::effClose, 0, 0, nullptr, 0);
 }
 
+// A preset that MIDI has brought reaches the host over several blocks, and the user may undo it meanwhile.
+TEST_F(Vst3Host, HearsNoValueFromBeforeTheStateThatItSets) {
+    class PlayedStream final : public host::HostObject<IBStream> {
+    public:
+        PlayedStream(const host::Bytes& bytes, std::function<void()> play)
+            : stream_(quirks_, bytes), play_(std::move(play)) {}
+        tresult read(void* buffer, int32_t size, int32_t* count) override {
+            play_();
+            return stream_.read(buffer, size, count);
+        }
+        tresult write(void*, int32_t, int32_t*) override { return kNotImplemented; }
+        tresult seek(int64_t, int32_t, int64_t*) override { return kNotImplemented; }
+        tresult tell(int64_t*) override { return kNotImplemented; }
+
+    private:
+        host::Quirks quirks_;
+        host::MemoryStream stream_;
+        std::function<void()> play_;
+    };
+    host::Quirks quirks;
+    host::MemoryStream saved(quirks);
+    component->getState(&saved);
+    const struct {
+        host::Bytes state;
+        int reports;
+    } cases[] = {{saved.bytes, 0}, {{}, 1}, {{1, 2, 3}, 1}};
+    for (const auto& [state, reports] : cases) {
+        plugin->SendAutomation(GainPlugin::Gain, 0.75);
+        PlayedStream stream(state, [&] { Process(); });
+        component->setState(&stream);
+        Process();
+        EXPECT_EQ(changesOut.getParameterCount(), reports) << state.size();
+        changesOut.clear();
+    }
+}
+
 TEST_F(Vst3Host, MayCallInAnyOrder) {
     component = Create(); // neither initialised nor active
     processor = host::query<IAudioProcessor>(component.get());

@@ -124,6 +124,7 @@ private:
         return mainThread_ == here && processingThread_ != here;
     }
     void SendWaitingReports(Vst::IParameterChanges& changes);
+    void ForgetReports();
 
     Reference<Vst::IComponentHandler> GetComponentHandler();
 
@@ -154,6 +155,7 @@ private:
     std::vector<WaitingReport> reports_; // by parameter
     std::vector<double> defaults_;       // the values of a new instance, by parameter
     std::atomic<bool> reportsWait_ = false;
+    std::atomic<bool> loading_ = false; // a state, which makes the reports out of date
 
     /// Changes by place in the host's list. While the plug-in is being set up they wait, the latest of each.
     struct ParameterChange {

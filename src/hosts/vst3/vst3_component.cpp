@@ -129,7 +129,8 @@ tresult TwAudioPluginVST3Adapter::setActive(TBool state) {
 
 tresult TwAudioPluginVST3Adapter::setState(IBStream* stream) {
     if (!stream) return kInvalidArgument;
-    return Guarded("TwAudioPluginVST3Adapter::setState", kResultFalse, [&] {
+    loading_ = true;
+    const tresult result = Guarded("TwAudioPluginVST3Adapter::setState", kResultFalse, [&] {
         TwMemoryStream state;
         uint8_t piece[1024];
         for (;;) {
@@ -140,8 +141,13 @@ tresult TwAudioPluginVST3Adapter::setState(IBStream* stream) {
             if (count < 1 || count > static_cast<int32_t>(sizeof piece)) break;
             state.Write(piece, count);
         }
-        return LoadState(state.GetData(), static_cast<int>(state.GetSize())) ? kResultOk : kResultFalse;
+        const int size = static_cast<int>(state.GetSize());
+        if (!LoadState(state.GetData(), size)) return kResultFalse;
+        if (size > 0) ForgetReports(); // the host asks for the new values
+        return kResultOk;
     });
+    loading_ = false;
+    return result;
 }
 
 tresult TwAudioPluginVST3Adapter::getState(IBStream* stream) {

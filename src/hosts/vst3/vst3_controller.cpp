@@ -144,14 +144,18 @@ void TwAudioPluginVST3Adapter::SendAutomation(int index, double value) {
 /// Values that nobody holds are no edits: hosts would write a thousand of them down as automation.
 bool TwAudioPluginVST3Adapter::SendAllParameters() {
     if (!MayCallHandler()) return false; // these go out with a block
-    reportsWait_ = false;
-    for (WaitingReport& report : reports_) report.waiting = false;
+    ForgetReports();
     if (const auto handler = GetComponentHandler()) handler->restartComponent(kParamValuesChanged);
     return true;
 }
 
+void TwAudioPluginVST3Adapter::ForgetReports() {
+    reportsWait_ = false;
+    for (WaitingReport& report : reports_) report.waiting = false;
+}
+
 void TwAudioPluginVST3Adapter::SendWaitingReports(IParameterChanges& changes) {
-    if (!reportsWait_.exchange(false)) return;
+    if (loading_ || !reportsWait_.exchange(false)) return;
     int left = 64; // the host has to find its place for each, and another preset brings a thousand
     for (ParamID id = 0; id < reports_.size(); ++id) {
         if (!reports_[id].waiting || !reports_[id].waiting.exchange(false)) continue;

@@ -39,7 +39,7 @@ TwLFO::TwLFO(TwModulation& modulation, int index)
         record.format = TwString::Literal(row.format);
         record.minimum = row.minimum;
         record.maximum = row.maximum;
-        record.defaultValue = row.defaultValue;
+        record.value = record.defaultValue = row.defaultValue;
         record.scaling = row.scaling;
     }
     generator.lock = envelope.lock = &plugin_.lockC;
@@ -87,7 +87,8 @@ void TwLFO::CreateAdapters() {
 
 void TwLFO::Reset() {
     ResetTargets();
-    for (TwPluginParameter& record : parameters) record.value = record.defaultValue;
+    for (TwPluginParameter& record : parameters)
+        if (&record != &parameters[Parameter::AutomatedValue]) record.value = record.defaultValue;
     for (TwRelaxed<bool>* flag :
          {&highSpeed, &restoreWhenDisabled, &automationRead, &automationWrite, &followerProject,
           &envelopeProject, &randomProject, &followerMaximize, &autoTuneEnabled})
@@ -108,7 +109,6 @@ void TwLFO::Reset() {
     static_cast<TwADSRSettings&>(envelope) = {};
     envelope.Update();
     midiReset = {};
-    phase_ = followerLevel_ = 0.0;
     follower_->Reset();
 }
 

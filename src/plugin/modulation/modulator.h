@@ -59,7 +59,7 @@ public:
     /// One to three new targets, all of them parameters of the effect.
     void RandomizeTargets();
 
-    /// Makes it as new.
+    /// Gives it the settings of a new one. What runs goes on, and the automated value is the host's.
     void Reset();
     /// With `full`, the targets and whether it is enabled, too. Presets do without. When something cannot be
     /// read, everything else is, and then the exception is thrown.

@@ -108,14 +108,31 @@ TEST_F(Browser, ReplacesWhatItSaysAlsoWhenOthersHaveDeletedPresets) {
     Do(theirs, Command::Delete);
     TwPresetBrowser mine(thing.presets);
     EXPECT_EQ(Rows(mine), "*P1 P2 ");
+    thing.value = "new";
     auto request = mine.Start(Command::Replace);
     EXPECT_EQ(request->text, "Are you sure you want to replace the preset \"P1\"?");
-    thing.value = "new";
     mine.Answer(*request);
     EXPECT_TRUE(thing.presets.LoadNextPreset(1));
     EXPECT_EQ(thing.value, "2");
     EXPECT_TRUE(thing.presets.LoadNextPreset(1));
     EXPECT_EQ(thing.value, "new");
+}
+
+// MIDI may bring another preset while the user is typing.
+TEST_F(Browser, StoresWhatWasHeardWhenTheQuestionCame) {
+    thing.Store("old");
+    TwPresetBrowser browser(thing.presets);
+    for (const Command command : {Command::Add, Command::Replace}) {
+        thing.value = "edited";
+        auto request = browser.Start(command);
+        thing.value = "other";
+        EXPECT_EQ(browser.Answer(*request, "Mine"), Outcome::Close);
+        EXPECT_EQ(thing.value, "other");
+        browser.SelectRow(1);
+        Do(browser, Command::Load);
+        EXPECT_EQ(thing.value, "edited");
+    }
+    EXPECT_EQ(Rows(browser), "Pold *Mine ");
 }
 
 TEST_F(Browser, FoldersTravelInFiles) {

@@ -447,7 +447,8 @@ TEST(State, BringsTheSameWhereverItIsLoaded) {
         store(*rig, read, false, true);
     }
     for (int i = Rig::Count; i < used.GetParameterCount(); ++i) {
-        if (used.GetParameterName(i) == "Reserved") continue; // for nothing, and never stored
+        if (used.GetParameterName(i) == "Reserved") continue;        // for nothing, and never stored
+        if (used.GetParameterName(i) == "Automated value") continue; // the host's
         EXPECT_EQ(used.GetParameter(i), fresh.GetParameter(i)) << used.GetParameterID(i).ToUtf8();
     }
     for (Rig* rig : {&used, &fresh})
