@@ -239,9 +239,6 @@ TwTask<> BankPage::EqualizeBanks() {
                         });
                     }};
     work.maximum = TenthsPerBank * parameter_.bankCount;
-    {
-        const TwCursorOverride wait(GetGui(), GetStyle().GetStdCursor(TwStdCursor::Wait));
-        co_await RunWithProgress(GetWindow(), std::move(work));
-    }
-    targets_.Refresh();
+    const TwCursorOverride wait(GetGui(), GetStyle().GetStdCursor(TwStdCursor::Wait));
+    co_await RunWithProgress(GetWindow(), std::move(work));
 }

@@ -1,5 +1,6 @@
 #include "editor/parameters/edited_parameters.h"
 
+#include "gui/core/window.h"
 #include "plugin/automation.h"
 
 #include <cmath>
@@ -62,6 +63,7 @@ void EditedParameters::Report() {
         ticksLeft_ = IsMouseDown() ? 1 : TicksBetweenSteps;
         SetTimer(Tick);
     }
+    if (!GetWindow().IsOpen()) LetGo(); // the end of a drag that the window did not live to see
 }
 
 bool EditedParameters::IsMouseDown() const {

@@ -22,6 +22,7 @@ TwListBox::TwListBox(TwControl* parent, const TwString& name)
 
 void TwListBox::SetItems(Items items) {
     items_ = std::move(items);
+    isPressed_ = hasMoved_ = false;
     if (beginsUnselected) focus_ = -1;
     Actualise();
 }
@@ -40,6 +41,7 @@ void TwListBox::RemoveItem(const TwItem* item) {
     const int index = Find(item);
     if (index < 0) return;
     items_.erase(items_.begin() + index);
+    isPressed_ = false;
     Actualise();
 }
 

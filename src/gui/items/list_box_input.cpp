@@ -41,16 +41,17 @@ bool TwListBox::OnSystemEvent(const TwSystemEvent& event) {
 
 /// Also the mouse, when it selects by being there.
 bool TwListBox::OnPress(const TwSystemEvent& event) {
-    hasMoved_ = false;
+    isPressed_ = hasMoved_ = false;
     const TwVector2DT<int> point = ToControl(event);
     if (!GetClientRect().Contains(point.x, point.y)) return true;
-    isPressed_ = true;
     const int index = ItemFromPoint(point);
     const bool isOnCheckBox = HasCheckBox(index) && GetCheckBoxRect(index).Contains(point.x, point.y);
-    if (isOnCheckBox && event.type == TwSystemEvent::LeftDown)
+    if (isOnCheckBox && event.type == TwSystemEvent::LeftDown) {
         ToggleItemCheck(index, true);
-    else if (!skipDisabled || items_[index]->enabled)
+    } else if (!skipDisabled || items_[index]->enabled) {
+        isPressed_ = true;
         OnItemClick(event, index);
+    }
     return true;
 }
 
@@ -97,7 +98,7 @@ bool TwListBox::TakesEnter() const {
 bool TwListBox::OnEnterKey() {
     if (!TakesEnter()) return false;
     if (multiSelect)
-        SetItemSelected(focus_, !items_[focus_]->selected, true);
+        SetItemSelected(focus_, IsValid(focus_) && !items_[focus_]->selected, true);
     else if (HasCheckBox(focus_))
         ToggleItemCheck(focus_, true);
     else

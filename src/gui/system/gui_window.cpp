@@ -281,13 +281,16 @@ bool GuiWindow::OnMouse(const TwSystemEvent& event) {
     Gui& gui = gui_;
     if (event.IsPress()) return OnPress(event);
     if (event.IsRelease()) { // follows its press
-        if (gui.pressedWindow_ != this || !(gui.pressed_ & event.GetButton())) return true;
+        if (!(gui.pressed_ & event.GetButton())) return true;
         gui.pressed_ &= ~event.GetButton();
-        const bool used = HandleEvent(event);
-        if (gui.pressed_ || !gui.Exists(this) || GetArea().Contains(event.x, event.y)) return used;
+        GuiWindow* const pressed = gui.pressedWindow_;
+        const bool isHere = pressed == this; // or this is a menu that has opened over it since
+        const bool used = !isHere || HandleEvent(event);
+        if (gui.pressed_ || !gui.Exists(pressed) || (isHere && GetArea().Contains(event.x, event.y)))
+            return used;
         TwSystemEvent leave = event; // which was held back
         leave.type = TwSystemEvent::MouseLeave;
-        return HandleEvent(leave) || used;
+        return pressed->HandleEvent(leave) || used;
     }
     if (gui.pressed_ && gui.pressedWindow_ == this)
         return event.type == TwSystemEvent::MouseLeave || HandleEvent(event);

@@ -203,6 +203,7 @@ void TwMultiParameter::EqualizeBanks(const std::function<void()>& wait) {
         LoadBank(bank);
         measurement.CorrectGain(wait);
         SaveBank(bank);
+        plugin_.ui.Refresh(TwUILink::MultiParameterEditors); // `wait` may end it all
     }
 }
 

@@ -219,6 +219,18 @@ TEST_F(ModulatorWindows, HostsAndTheEditorShareTheShape) {
     send(TwSystemEvent::LeftUp, 40, 0);
     send(TwSystemEvent::MouseMove, 41, 0);
     EXPECT_EQ(host.held, -1);
+
+    // The host may close the editor before it has heard of the last step.
+    send(TwSystemEvent::LeftDown, 0, TwSystemEvent::LeftButton);
+    send(TwSystemEvent::MouseMove, 20, TwSystemEvent::LeftButton);
+    EXPECT_EQ(host.held, attackIndex);
+    host.heard.clear();
+    Do([&] {
+        attack.SetNormalized(1);
+        gui.Disconnect();
+    });
+    EXPECT_EQ(host.heard, std::vector{attackIndex});
+    EXPECT_EQ(host.held, -1);
     plugin.adapter = nullptr;
 }
 

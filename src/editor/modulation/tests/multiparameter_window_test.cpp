@@ -1,5 +1,6 @@
 #include "editor/modulation/multiparameter_window.h"
 
+#include "core/exception.h"
 #include "editor/modulation/target_panel.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
@@ -178,6 +179,21 @@ TEST_F(MultiParameterWindows, BanksHaveAColumnEach) {
     Do([&] { value.SetNormalized(1); });
     Refresh();
     EXPECT_EQ(list.GetCount(), 1);
+}
+
+TEST_F(MultiParameterWindows, BanksShowWhatACancelledMeasurementHasLeft) {
+    parameter.mode = TwMultiParameter::Banks;
+    plugin.ui.Refresh(TwUILink::MultiParameterEditors);
+    Refresh();
+    plugin.Set("Volume", 0.25);
+    int waits = 0;
+    const auto cancelInTheSecond = [&] {
+        if (++waits > 40) throw TwException("Processing has been canceled.");
+    };
+    EXPECT_THROW(parameter.EqualizeBanks(cancelInTheSecond), TwException);
+    Refresh();
+    auto& value = Find<TwControlValue>(Find<TwContainer>(editor, "1"), "0");
+    EXPECT_EQ(value.GetValue()->GetNormalized(), 0.25);
 }
 
 } // namespace

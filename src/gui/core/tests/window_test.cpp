@@ -134,6 +134,11 @@ TEST_F(Windows, ShowThatTheUserHasToWait) {
         late.ShowWindow();
     }
     EXPECT_EQ(display.GetWindow(2).cursor, wait);
+
+    gui.Disconnect(); // the host closes the editor, and what the user waits for never goes on
+    OpenWindow();
+    move();
+    EXPECT_EQ(getCursors(), std::pair(arrow, arrow));
 }
 
 TEST_F(Windows, TellTheDesktopTheirTitle) {

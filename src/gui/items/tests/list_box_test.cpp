@@ -157,6 +157,49 @@ TEST_F(Lists, RowsCanBeDragged) {
     EXPECT_EQ(GetOrder(), "120435");
 }
 
+TEST_F(Lists, ADragEndsWithTheRowThatWasPressed) {
+    list->itemMovable = list->itemChecks = true;
+    const auto send = [this](Event::Type type, int row, int x = 60) {
+        display.Send({type, x, 2 + row * 20 + 5, uint8_t(type == Event::LeftUp ? 0 : Event::LeftButton)});
+        return Pump();
+    };
+    const auto refill = [this] {
+        TwListBox::Items items;
+        for (const char* name : {"0", "1", "2", "3", "4"})
+            items.push_back(std::make_unique<TwListBoxItem>(TwString::Literal(name)));
+        list->SetItems(std::move(items));
+    };
+    Open(5);
+    for (const bool beginsUnselected : {false, true}) {
+        list->beginsUnselected = beginsUnselected;
+        send(Event::LeftDown, 1);
+        send(Event::MouseMove, 2);
+        EXPECT_EQ(GetOrder(), "02134");
+        refill(); // what it shows has changed meanwhile
+        send(Event::MouseMove, 3);
+        EXPECT_EQ(GetOrder(), "01234");
+        EXPECT_EQ(send(Event::LeftUp, 3), beginsUnselected ? "" : "2 ");
+        display.time += 1000;
+    }
+    send(Event::LeftDown, 3, 12); // a check box, which selects nothing
+    send(Event::MouseMove, 3, 13);
+    EXPECT_EQ(GetOrder(), "01234");
+    send(Event::LeftUp, 3, 13);
+
+    display.time += 1000;
+    send(Event::LeftDown, 1);
+    list->RemoveItem(&list->GetItem(1));
+    send(Event::MouseMove, 3);
+    EXPECT_EQ(GetOrder(), "0234");
+}
+
+TEST_F(Lists, KeysFindNothingSelectedInANewList) {
+    list->multiSelect = list->beginsUnselected = true;
+    Open(3);
+    EXPECT_EQ(Key(TwKeyReturn), "");
+    EXPECT_EQ(Key(TwKeyHome), "select 0 ");
+}
+
 TEST_F(Lists, StateNamesRowsByTheirText) {
     list->multiSelect = list->itemChecks = true;
     Open(5);
