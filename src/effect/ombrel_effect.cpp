@@ -103,6 +103,7 @@ void OmbrelAudioEffectPlugin::Continue(const float* const* inputs, float* const*
 }
 
 void OmbrelAudioEffectPlugin::Store(const TwStoreContext& context) {
+    if (!context.saving) ++loadCount;
     // What a document lacks stays as it is.
     const auto sub = [&](const TwString& name) {
         return context.saving ? context.item->GetOrAddSubItem(name) : context.item->GetSubItem(name);

@@ -134,25 +134,23 @@ void Product::SetChannelMode(int mode) {
 }
 
 void Product::Randomize(Randomness randomness) {
-    {
-        const SettingsAccess access(*this, SettingsAccess::Reading);
-        beforeRandomize_ = SaveSettings();
-        randomizedSlot_ = currentSlot_;
-    }
-    MakeRandom(randomness);
-    SendAllParameters();
+    const RandomSources sources = ReadRandomSources();
+    const SettingsAccess access(*this, SettingsAccess::Editing); // others may come before or after
+    beforeRandomize_ = SaveSettings();
+    randomizedSlot_ = currentSlot_;
+    MakeRandom(randomness, sources);
 }
 
-void Product::MakeRandom(Randomness randomness) {
+void Product::MakeRandom(Randomness randomness, const RandomSources& sources) {
     if (!activePresets.empty() && !editActivePresets)
         return GenerateRandomSettingsForMultiParameters(randomness == Randomness::Slight ? 0.1 : 1.0);
-    if (randomness == Randomness::Slight) return GenerateRandomSettings(0.1);
+    if (randomness == Randomness::Slight) return GenerateRandomSettings(0.1, sources);
     if (randomness == Randomness::FromPresets) {
         // The fewer presets there are, the more often something else may come, too.
-        const int count = GenerateRandomSettingsSmart();
+        const int count = GenerateRandomSettingsSmart(sources);
         if (count > 0 && (SharedRandom().Next() >> 16) % count != 0) return;
     }
-    GenerateRandomSettings(1.0);
+    GenerateRandomSettings(1.0, sources);
 }
 
 void Product::UndoRandomize() {
@@ -163,15 +161,14 @@ void Product::UndoRandomize() {
 }
 
 void Product::RandomizeBank(TwMultiParameter& multiParameter, int bank) {
+    TwDriverEdit edit(multiParameter);
+    const TwDriverEdit::Copy copy = edit.Read(); // first: a preset with other targets may come meanwhile
     // Another plug-in gets the random settings, so that this one plays on and the host hears of nothing.
     Product other;
     other.Initialize();
     other.LoadPreset(*SaveSettings());
     other.editActivePresets = true;
-    other.MakeRandom(Randomness::FromPresets);
-
-    TwDriverEdit edit(multiParameter);
-    const TwDriverEdit::Copy copy = edit.Read();
+    other.MakeRandom(Randomness::FromPresets, other.ReadRandomSources());
     for (int i = 0; i < std::ssize(copy.targets); ++i)
         edit.SetBank(copy.revision, i, bank,
                      other.GetParameter(other.FindParameterIndex(copy.targets[i].name)));
@@ -183,14 +180,17 @@ void Product::SetGainOfAllPresets(const std::function<void(int presetsDone)>& wa
     const TwPresets before = presets.LoadPresets(); // others may add some meanwhile
     int done = 0;
     for (const TwXMLItem* preset : CollectPresets(*before)) {
-        if (!presets.ApplyPreset(*preset)) continue;
-        { // it begins to listen anew
+        Arrivals begun;
+        {
             const SettingsAccess access(*this, SettingsAccess::Changing);
-            gainCompensation = true;
+            if (!presets.ApplyPreset(*preset)) continue;
+            gainCompensation = true; // it begins to listen anew
+            begun = GetArrivals();
         }
         for (int waited = 0; waited < Waits; ++waited) wait(done);
         const double correction = GetGainCorrection();
-        if (correction > 0 && ApplyGainCorrection(correction)) presets.ReplacePreset(*preset);
+        const bool isLoaded = GetArrivals() == begun; // and no other one, by MIDI
+        if (isLoaded && correction > 0 && ApplyGainCorrection(correction)) presets.ReplacePreset(*preset);
         ++done;
     }
 }

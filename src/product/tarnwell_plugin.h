@@ -61,7 +61,7 @@ public:
 
 private:
     std::unique_ptr<TwXMLItem> SaveSettings();
-    void MakeRandom(Randomness randomness);
+    void MakeRandom(Randomness randomness, const RandomSources& sources);
 
     TwRelaxed<int32_t> currentSlot_ = 0, previousSlot_ = -1; // -1: none yet
     // With access to the settings.

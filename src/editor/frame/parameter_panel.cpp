@@ -174,8 +174,12 @@ void TwPluginParameters::OnRefresh(const TwOnItemParams<uint32_t>& params) {
         ShowTemporary();
         GetWindow().InvalidateMinimalSize();
     }
-    if (!(params.item & TwUILink::Layout)) return;
-    for (const auto& item : items_) item->Show();
+    if (!(params.item & (TwUILink::Layout | TwUILink::ActivePresets))) return;
+    for (const auto& item : items_) {
+        auto* const value = dynamic_cast<TwControlValue*>(item->control);
+        if (value && params.item & TwUILink::ActivePresets) value->CloseWindows(); // typed for other settings
+        item->Show();
+    }
     if (temporary_) temporary_->OnRefresh(params);
     if (advancedWindow_) advanced_->OnRefresh(params);
 }

@@ -34,6 +34,14 @@ struct BankPage::Value {
     const int target, bank;
 };
 
+/// Typed for other banks, it is of no use.
+BankPage::Count& BankPage::Count::operator=(int32_t count) {
+    const TwFrame::SettingsAccess access(page.frame_, TwFrame::SettingsAccess::Reading);
+    if (page.parameter_.GetRevision() == page.targets_.GetTargets().revision)
+        page.parameter_.bankCount = count;
+    return *this;
+}
+
 BankPage::BankPage(TargetPanel& targets, TwFrame& frame, TwMultiParameter& parameter,
                    std::function<void(TwMultiParameter&, int bank)> randomizeBank)
     : TwContainer(&targets, "Bank"), targets_(targets), frame_(frame), parameter_(parameter),
@@ -67,8 +75,8 @@ BankPage::~BankPage() { DeleteChildren(); }
 void BankPage::AddTools(TwPanel& panel) {
     using Parameter = TwMultiParameter;
     new TwLayoutGrid(&panel, 2);
-    auto number = std::make_unique<TwValueNumber<int32_t>>(&parameter_.bankCount, Parameter::MinBanks,
-                                                           Parameter::MaxBanks);
+    auto number =
+        std::make_unique<TwValueNumber<int32_t>>(&countLink_, Parameter::MinBanks, Parameter::MaxBanks);
     number->defaultValue = 4;
     count_ = new TwTracker(&panel, "Banks", std::move(number));
     count_->SetHelpText(Translate(
@@ -181,9 +189,10 @@ void BankPage::AddColumn(int bank, const std::vector<int>& widths) {
     if (randomizeBank_)
         add("Random", TextContent("R"), "<name>R button</name> fills the bank with random values.")->onClick =
             [this, bank, load] {
+                const uint32_t revision = targets_.GetTargets().revision;
                 randomizeBank_(parameter_, bank);
                 targets_.Refresh();
-                load();
+                if (targets_.GetTargets().revision == revision) load(); // or it is another one's by now
             };
     TwButton* const process = add("Process", IconContent(TwStdIcon::Process),
                                   "<name><img icon=Process> button</name> moves the bank to another place.");
@@ -233,9 +242,11 @@ void BankPage::OnCountChanged(const TwOnNotifyParams&) {
 TwTask<> BankPage::EqualizeBanks() {
     constexpr int TenthsPerBank = 40;
     TwLongWork work{Translate("Computing the optimal output gain with AGC"), [this](TwProgress& progress) {
+                        const uint32_t revision = parameter_.GetRevision();
                         parameter_.EqualizeBanks([&] {
-                            progress.Add(1);
                             TwThread::Sleep(100);
+                            if (parameter_.GetRevision() != revision) progress.Cancel(); // other banks
+                            progress.Add(1);
                         });
                     }};
     work.maximum = TenthsPerBank * parameter_.bankCount;

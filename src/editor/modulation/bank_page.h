@@ -24,6 +24,11 @@ public:
 
 private:
     struct Value;
+    struct Count {
+        explicit operator int32_t() const { return page.parameter_.bankCount; }
+        Count& operator=(int32_t count);
+        BankPage& page;
+    };
 
     void AddTools(TwPanel& panel);
     void DeleteColumns();
@@ -37,6 +42,7 @@ private:
     TwFrame& frame_;
     TwMultiParameter& parameter_;
     const std::function<void(TwMultiParameter&, int bank)> randomizeBank_;
+    Count countLink_{*this};
     TwControl* interpolate_;
     TwControlValue* count_;
     TwScroller* scroller_;

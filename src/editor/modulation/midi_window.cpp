@@ -117,7 +117,7 @@ MIDIWindow::~MIDIWindow() {
 void MIDIWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
     if (params.item & TwUILink::ActivePresets) { // what is being chosen was for other settings
         selector_.reset();
-        for (TwControlValue* const value : values_) value->CloseWindows();
+        CancelQuestions();
     }
     if (params.item & (TwUILink::MIDIWindow | TwUILink::Layout)) ShowSelected();
 }

@@ -79,7 +79,10 @@ void ModulatorWindow::Refresh() {
 }
 
 void ModulatorWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
-    if (params.item & TwUILink::ActivePresets) beforeRandom_.reset(); // there are other settings now
+    if (params.item & TwUILink::ActivePresets) { // there are other settings now
+        beforeRandom_.reset();
+        CancelQuestions();
+    }
     if (params.item & (TwUILink::ModulatorEditors | TwUILink::Layout)) Refresh();
 }
 

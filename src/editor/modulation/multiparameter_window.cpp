@@ -142,6 +142,7 @@ void MultiParameterWindow::ShowMode() {
 }
 
 void MultiParameterWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
+    if (params.item & TwUILink::ActivePresets) CancelQuestions();
     if (params.item & (TwUILink::MultiParameterEditors | TwUILink::Layout)) {
         name_->ReplaceText(Read(parameter_.name));
         group_->ReplaceText(Read(parameter_.group));
@@ -157,6 +158,7 @@ void MultiParameterWindow::OnMoved(const TwOnNotifyParams&) { banks_->ShowPositi
 void MultiParameterWindow::OnNameChanged(const TwOnNotifyParams&) {
     {
         const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Reading);
+        if (parameter_.GetRevision() != targets_->GetTargets().revision) return; // others are to be shown
         parameter_.name = name_->GetText();
         parameter_.group = group_->GetText();
     }

@@ -206,9 +206,11 @@ TwTask<> ProductHeader::SetGainNow() {
         co_return;
     }
     TwLongWork work{Translate("Computing optimal output gain using AGC"), [this](TwProgress& progress) {
+                        const auto begun = plugin_.GetArrivals();
                         plugin_.ComputeOutputGainByAGC([&] {
-                            progress.Add(1);
                             TwThread::Sleep(100);
+                            if (plugin_.GetArrivals() != begun) progress.Cancel(); // it is not about these
+                            progress.Add(1);
                         });
                     }};
     work.maximum = 40;

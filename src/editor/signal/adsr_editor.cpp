@@ -170,12 +170,8 @@ void TwADSREditor::OnPartChanged(const TwOnNotifyParams&) {
 }
 
 void TwADSREditor::OnCurveDrawn(const TwOnNotifyParams&) {
-    TwEnvelope curve = drawn_.graph.GetEnvelope();
-    {
-        const TwLockGuard guard(envelope_.lock);
-        std::swap(part_->GetSelected() == Attack ? envelope_.attackEnvelope : envelope_.releaseEnvelope,
-                  curve);
-        envelope_.Update();
-    }
+    TwEnvelope& curve = part_->GetSelected() == Attack ? envelope_.attackEnvelope : envelope_.releaseEnvelope;
+    if (!drawn_.graph.Store(curve, envelope_.lock)) return Actualise();
+    envelope_.Update();
     Notify();
 }

@@ -144,11 +144,10 @@ void TwSignalGeneratorEditorAdvanced::OnLoadSample(const TwOnItemParams<TwCaptio
         }));
 }
 
-void TwSignalGeneratorEditorAdvanced::OnCurveChanged(const TwOnNotifyParams&) {
-    for (const Transform& transform : transforms_) {
-        TwEnvelope curve = transform.editor->GetEnvelope();
-        const TwLockGuard guard(generator_.lock);
-        std::swap(generator_.*transform.curve, curve);
-    }
+void TwSignalGeneratorEditorAdvanced::OnCurveChanged(const TwOnNotifyParams& params) {
+    for (const Transform& transform : transforms_)
+        if (transform.editor == params.sender &&
+            !transform.editor->graph.Store(generator_.*transform.curve, generator_.lock))
+            return Actualise();
     PostNotify();
 }

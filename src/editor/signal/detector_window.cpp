@@ -4,6 +4,7 @@
 #include "editor/parameters/form.h"
 #include "editor/signal/equalizer_editor.h"
 #include "gui/controls/check_box.h"
+#include "gui/controls/scroller.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/panels.h"
 #include "gui/core/side_layout.h"
@@ -48,15 +49,19 @@ TwDynamicsProcessorAdvancedSettings::TwDynamicsProcessorAdvancedSettings(
                   "what counts as loud, how the level rises and falls, and which frequencies it "
                   "listens to."));
     TwOkCancelButtonBar(this, false);
-    auto* const columns = new TwLayoutHorizontal(this);
-    auto* const left = new TwContainer(this, "left");
+    auto* const scroller = new TwScroller(this, "scroller", TwScroller::NoBars);
+    SetClientControl(scroller);
+    TwControl* const contents = scroller->GetContainer();
+    auto* const columns = new TwLayoutHorizontal(contents);
+    auto* const left = new TwContainer(contents, "left");
     left->layoutRatio.x = 0;
     columns->AppendControl(left);
     AddDetector(left);
     AddEnvelopeDetector(left);
-    AddEqualizer();
+    AddEqualizer(contents);
     columns->AppendControl(equalizer_);
     Actualise();
+    scroller->FitScreen();
 }
 
 void TwDynamicsProcessorAdvancedSettings::AddDetector(TwControl* parent) {
@@ -111,8 +116,8 @@ void TwDynamicsProcessorAdvancedSettings::AddEnvelopeDetector(TwControl* parent)
     }
 }
 
-void TwDynamicsProcessorAdvancedSettings::AddEqualizer() {
-    equalizer_ = AddPanel(this, "SideChainEq", "Side-chain equalizer", TwCaptionType::Normal);
+void TwDynamicsProcessorAdvancedSettings::AddEqualizer(TwControl* parent) {
+    equalizer_ = AddPanel(parent, "SideChainEq", "Side-chain equalizer", TwCaptionType::Normal);
     AddSwitch(*equalizer_, "Enabled", IconContent(TwStdIcon::Enable),
               LinkGuarded(*equalizer_, sideChain_.equalizerEnabled, processor_.lock),
               "<name><img icon=enable> button</name> enables or disables the side-chain equalizer. It is off "
@@ -141,11 +146,8 @@ void TwDynamicsProcessorAdvancedSettings::OnChanged(const TwOnNotifyParams&) {
 }
 
 void TwDynamicsProcessorAdvancedSettings::OnShapeChanged(const TwOnNotifyParams& params) {
-    for (Stage& stage : stages_) {
-        if (stage.editor != params.sender) continue;
-        TwEnvelope shape = stage.editor->GetEnvelope();
-        const TwLockGuard guard(processor_.lock);
-        std::swap(stage.shape, shape);
-    }
+    for (Stage& stage : stages_)
+        if (stage.editor == params.sender && !stage.editor->graph.Store(stage.shape, processor_.lock))
+            return Actualise();
     PostNotify();
 }

@@ -35,7 +35,7 @@ private:
 
     void AddDetector(TwControl* parent);
     void AddEnvelopeDetector(TwControl* parent);
-    void AddEqualizer();
+    void AddEqualizer(TwControl* parent);
     void OnChanged(const TwOnNotifyParams&);
     void OnShapeChanged(const TwOnNotifyParams&);
     void OnEqualizerSwitched(const TwOnItemParams<TwCaptionButton*>&) { OnChanged({}); }

@@ -3,6 +3,7 @@
 #include "core/random.h"
 #include "editor/signal/sample_loading.h"
 #include "gui/controls/button.h"
+#include "gui/controls/scroller.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/panels.h"
 #include "gui/core/side_layout.h"
@@ -88,9 +89,12 @@ TwSignalGeneratorEditorHarmonicsGenerator::TwSignalGeneratorEditorHarmonicsGener
                   "sample and take the harmonics from there."));
     TwCloseButtonBar(this);
 
-    auto* const top = new TwLayoutTop(this);
+    auto* const scroller = new TwScroller(this, "scroller", TwScroller::NoBars);
+    SetClientControl(scroller);
+    TwControl* const contents = scroller->GetContainer();
+    auto* const top = new TwLayoutTop(contents);
     TwPanel* const source = AddPanel(
-        "Generator", "Generator",
+        contents, "Generator", "Generator",
         "<name>Generator panel</name> contains the settings of the harmonics generator. Only the "
         "<reference>Random seed</reference> button changes the timbre completely; all others tweak it.",
         kind, GeneratorRows);
@@ -100,26 +104,27 @@ TwSignalGeneratorEditorHarmonicsGenerator::TwSignalGeneratorEditorHarmonicsGener
                                   "so a whole new timbre.",
                                   [this] { DrawNewSeed(); }));
     top->AppendControl(source);
-    top->AppendControl(AddPanel("PostProcessor", "Post-processor",
+    top->AppendControl(AddPanel(contents, "PostProcessor", "Post-processor",
                                 "<name>Post-processor panel</name> changes the harmonics further, after "
                                 "those of the generator and of the sample analyzer have been mixed by "
                                 "<reference>Sample ratio</reference>.",
                                 kind, PostProcessorRows));
     analyzer_ = AddPanel(
-        "SampleAnalyzer", "Sample analyzer",
+        contents, "SampleAnalyzer", "Sample analyzer",
         "<name>Sample analyzer panel</name> takes harmonics from a sample. It is off until you load one. The "
         "settings store only where the file is, not the sample itself, so it works only on the same "
         "computer. Elsewhere the harmonics stay as they are until you change a setting here.",
         kind, AnalyzerRows);
-    SetClientControl(analyzer_);
+    contents->SetClientControl(analyzer_);
     AddAnalyzer();
     Actualise();
+    scroller->FitScreen();
 }
 
 template<size_t Count> TwPanel* TwSignalGeneratorEditorHarmonicsGenerator::AddPanel(
-    const TwString& name, const TwString& caption, const TwString& help, TwValueControlKind kind,
-    const SettingRow<TwSignalGeneratorSettings> (&rows)[Count]) {
-    TwPanel* const panel = ::AddPanel(this, name, caption, TwCaptionType::Normal, help);
+    TwControl* parent, const TwString& name, const TwString& caption, const TwString& help,
+    TwValueControlKind kind, const SettingRow<TwSignalGeneratorSettings> (&rows)[Count]) {
+    TwPanel* const panel = ::AddPanel(parent, name, caption, TwCaptionType::Normal, help);
     AddSettingRows<Settings>(panel, kind, rows, generator_, generator_.lock, [this](TwControlValue* value) {
         value->OnNotify.Connect<&TwSignalGeneratorEditorHarmonicsGenerator::OnParameterChanged>(this);
         values_.push_back(value);

@@ -23,7 +23,7 @@ public:
     void Actualise();
 
 private:
-    template<size_t Count> TwPanel* AddPanel(const TwString& name, const TwString& caption,
+    template<size_t Count> TwPanel* AddPanel(TwControl* parent, const TwString& name, const TwString& caption,
                                              const TwString& help, TwValueControlKind kind,
                                              const SettingRow<TwSignalGeneratorSettings> (&rows)[Count]);
     void AddAnalyzer();

@@ -346,11 +346,7 @@ void TwSignalGeneratorEditor::EditCustomShape() {
 }
 
 void TwSignalGeneratorEditor::OnCustomShapeChanged(const TwOnNotifyParams&) {
-    TwEnvelope curve = customShape_->GetEnvelope();
-    {
-        const TwLockGuard guard(generator_.lock);
-        std::swap(generator_.envelope, curve);
-    }
+    if (!customShape_->GetGraph().Store(generator_.envelope, generator_.lock)) return Show();
     OnChangeOf<Change::CustomShape>({});
 }
 
@@ -381,7 +377,7 @@ void TwSignalGeneratorEditor::OnStepsChanged(const TwOnNotifyParams&) {
     const std::unique_ptr<Settings> before = CopySettings();
     {
         const TwLockGuard guard(generator_.lock);
-        TwStepSequencerEditor::CopySteps(steps, generator_);
+        steps_->Store(generator_);
     }
     OnChanged();
     for (int i = 0; i < Settings::MaxSteps; ++i) {

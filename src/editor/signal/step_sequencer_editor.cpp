@@ -43,7 +43,7 @@ TwStepSequencerEditor::TwStepSequencerEditor(TwWindow& owner, const TwString& na
                                              const TwEnvelopeGraph* curve)
     : TwWindow(owner, name, Translate("Step sequencer")),
       presets("TwStepSequence", GetPresetTarget(), currentPreset_), steps_(steps), first_(steps),
-      hasShapes_(!curve) {
+      stored_(steps), hasShapes_(!curve) {
     saveSubControlState = false;
     SetCaptionType(TwCaptionType::Normal);
     SetShowHelp(HelpButton);
@@ -156,19 +156,31 @@ void TwStepSequencerEditor::CopySteps(const Settings& from, Settings& to) {
     to.stepBaseLowest = from.stepBaseLowest;
 }
 
+/// Those that differ from `before`.
+void TwStepSequencerEditor::CopyChanges(const Settings& before, const Settings& from, Settings& to) {
+    const auto copy = [](const auto& old, const auto& now, auto& changed) {
+        if (now != old) changed = now;
+    };
+    copy(before.stepCount, from.stepCount, to.stepCount);
+    copy(before.stepBaseLowest, from.stepBaseLowest, to.stepBaseLowest);
+    for (int i = 0; i < Settings::MaxSteps; ++i) {
+        copy(before.stepValues[i], from.stepValues[i], to.stepValues[i]);
+        copy(before.stepTypes[i], from.stepTypes[i], to.stepTypes[i]);
+    }
+}
+
+void TwStepSequencerEditor::Store(Settings& owned) {
+    CopyChanges(stored_, steps_, owned);
+    CopySteps(steps_, stored_);
+}
+
 void TwStepSequencerEditor::SetSteps(const Settings& steps) {
+    CopySteps(steps, stored_);
     if (std::ranges::equal(steps.stepValues, steps_.stepValues) &&
         std::ranges::equal(steps.stepTypes, steps_.stepTypes) && steps.stepCount == steps_.stepCount &&
         steps.stepBaseLowest == steps_.stepBaseLowest)
         return;
-    const auto keep = [](const auto& now, const auto& shown, auto& first) {
-        if (now != shown) first = now;
-    };
-    keep(steps.stepCount, steps_.stepCount, first_.stepCount);
-    for (int i = 0; i < Settings::MaxSteps; ++i) {
-        keep(steps.stepValues[i], steps_.stepValues[i], first_.stepValues[i]);
-        keep(steps.stepTypes[i], steps_.stepTypes[i], first_.stepTypes[i]);
-    }
+    CopyChanges(steps_, steps, first_);
     CopySteps(steps, steps_);
     Update();
     Invalidate(); // the switch in the caption, too

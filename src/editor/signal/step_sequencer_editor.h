@@ -24,6 +24,8 @@ public:
                           const TwEnvelopeGraph* curve = nullptr);
 
     const Settings& GetSteps() const { return steps_; }
+    /// Gives their owner what the user has changed since the last time. Others may have changed the rest.
+    void Store(Settings& owned);
     /// After somebody else has changed them. "Cancel" leaves those changes alone.
     void SetSteps(const Settings& steps);
     static void CopySteps(const Settings& from, Settings& to);
@@ -41,6 +43,7 @@ private:
         float period_[Settings::PeriodLength];
     };
 
+    static void CopyChanges(const Settings& before, const Settings& from, Settings& to);
     void AddShapeButtons();
     TwPresetTarget GetPresetTarget();
     void Update();
@@ -51,7 +54,7 @@ private:
 
     TwPresetBar presetBar_{*this, presets, ShowPresetName, TwPresetBar::Random::Yes};
     Settings steps_;
-    Settings first_;
+    Settings first_, stored_; // for "Cancel", and as their owner has them
     const bool hasShapes_;
     int chosenShape_ = -1; // that steps get when they are drawn
     TwRelaxed<int32_t> currentPreset_ = 0;

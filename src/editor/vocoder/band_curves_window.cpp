@@ -110,14 +110,15 @@ void BandCurvesWindow::Actualise() {
     parameters_->Learn();
     const int index = effect_.selectedCurve;
     const VocoderCurve& kind = VocoderCurves[index];
+    uint32_t load;
     const TwEnvelope curve = [&] {
         TwLockGuard guard(*effect_.lock);
+        load = effect_.loadCount;
         return effect_.bands.curves[index];
     }();
-    if (std::exchange(shownCurve_, index) != index) {
-        graph_->graph.SetEnvelope(TwEnvelope()); // nothing of another one stays selected or held
-        steps_->Close();
-    }
+    const bool isOther = std::exchange(shownCurve_, index) != index;
+    if (std::exchange(shownLoad_, load) != load || isOther) steps_->Close();
+    if (isOther) graph_->graph.SetEnvelope(TwEnvelope()); // nothing of another one stays selected or held
     graph_->SetEnvelope(&curve);
     graph_->SetEnabled(effect_.bands.curveEnabled[index]);
     graph_->SetCaption(Translate(TwString::Literal(kind.name)), TwCaptionType::Small);
@@ -133,10 +134,13 @@ void BandCurvesWindow::Actualise() {
 
 void BandCurvesWindow::Store(const TwEnvelope& curve) {
     TwEnvelope stored = curve;
+    bool isShown;
     {
         TwLockGuard guard(*effect_.lock);
-        std::swap(effect_.bands.curves[shownCurve_], stored);
+        isShown = effect_.loadCount == shownLoad_;
+        if (isShown) std::swap(effect_.bands.curves[shownCurve_], stored);
     }
+    if (!isShown) return Actualise(); // another preset has come meanwhile
     effect_.Update();
     parameters_->Report();
 }

@@ -55,6 +55,7 @@ private:
     Selection selection_{*this};
     Enabled enabled_{*this};
     int shownCurve_ = -1;
+    uint32_t shownLoad_ = 0;
     TwSelector* selector_;
     TwButton* enable_;
     TwEnvelopeEditorControl* graph_;

@@ -92,6 +92,13 @@ void TwWindow::Cancel() {
     EndModal(TwModalValue::Cancel);
 }
 
+void TwWindow::CancelQuestions() {
+    for (size_t i = 0; i < ownedWindows_.size(); ++i) {
+        TwWindow& window = *ownedWindows_[i];
+        window.then_ && !window.takesLateAnswers ? window.Cancel() : window.CancelQuestions();
+    }
+}
+
 void TwWindow::Close() {
     comesBack_ = false;
     native_.Close();

@@ -50,6 +50,9 @@ public:
     void Cancel();
     /// Takes it off the screen, without a result.
     void Close();
+    /// Cancels all windows that wait for an answer here, in whatever belongs to it: what they are about has
+    /// been replaced.
+    void CancelQuestions();
 
     // These act on windows that the user may resize.
     void Maximize();
@@ -105,7 +108,8 @@ public:
     bool saveWindowPos = true, saveWindowSize = true;
     bool saveOnAcceptOnly = false;
     bool mouseWhileInactive = false;
-    int frameBorder = 6; // where the edges can be dragged
+    bool takesLateAnswers = false; // `CancelQuestions` leaves it: whoever asks sees whether the answer fits
+    int frameBorder = 6;           // where the edges can be dragged
 
 protected:
     /// False keeps it open.

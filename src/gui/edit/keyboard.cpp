@@ -182,6 +182,7 @@ TwKeyboardWindow::TwKeyboardWindow(TwEdit& edit)
     (new TwLayoutTop(this))->AppendControl(copy_);
     SetClientControl(new TwKeyboardControl(this, *copy_));
     copy_->OnNotify.Connect<&TwKeyboardWindow::OnChanged>(this);
+    copy_->OnEnter.Connect<&TwKeyboardWindow::OnEnter>(this);
     copy_->SetFocus();
 }
 
@@ -196,4 +197,16 @@ void TwKeyboardWindow::Open() {
 void TwKeyboardWindow::OnChanged(const TwOnNotifyParams&) {
     copy_->CopySettingsTo(edit_);
     edit_.PostNotify();
+}
+
+/// The same as in the edit itself.
+void TwKeyboardWindow::OnEnter(const TwOnNotifyParams&) {
+    Close(); // or it would get the key again
+    edit_.SetFocus();
+    const TwControlWatch watch(*this);
+    TwSystemEvent event{TwSystemEvent::KeyDown};
+    event.key = TwKeyReturn;
+    edit_.GetWindow().GetNative().DeliverKey(event);
+    event.type = TwSystemEvent::KeyUp;
+    if (watch) edit_.GetWindow().GetNative().DeliverKey(event);
 }

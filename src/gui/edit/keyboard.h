@@ -40,6 +40,7 @@ public:
 
 private:
     void OnChanged(const TwOnNotifyParams&);
+    void OnEnter(const TwOnNotifyParams&);
 
     TwEdit& edit_;
     TwEdit* const copy_;

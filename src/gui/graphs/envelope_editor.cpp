@@ -68,13 +68,10 @@ TwEnvelopeEditor::TwEnvelopeEditor(TwWindow& owner, const TwString& name, const 
 }
 
 void TwEnvelopeEditor::SetEnvelope(const TwEnvelope& envelope) {
-    if (envelope == GetEnvelope()) return;
-    first_ = envelope;
+    if (envelope != GetEnvelope()) first_ = envelope;
     control_->graph.SetEnvelope(envelope);
 }
 
 void TwEnvelopeEditor::OnCancel(const TwOnClickParams&) {
-    control_->graph.gesture.Cancel(); // or what is held would stay
-    control_->SetEnvelope(&first_);
-    Notify();
+    control_->graph.Edit([this](TwEnvelope& curve) { curve = first_; });
 }

@@ -41,6 +41,7 @@ TwEnvelopeGraph::TwEnvelopeGraph() : gesture(envelope_, view_) {}
 TwEnvelopeGraph::~TwEnvelopeGraph() = default;
 
 void TwEnvelopeGraph::SetEnvelope(const TwEnvelope& envelope) {
+    stored_ = envelope;
     if (envelope == envelope_) return;
     if (!IsOnlyAutomated(envelope_, envelope)) menu_.reset(); // it would show what was
     gesture.Follow(envelope);
@@ -48,6 +49,17 @@ void TwEnvelopeGraph::SetEnvelope(const TwEnvelope& envelope) {
     if (!GetEditor()) return;
     PrepareView(*GetEditor());
     GetEditor()->Invalidate();
+}
+
+bool TwEnvelopeGraph::Store(TwEnvelope& curve, TwSynchronizer* lock) {
+    TwEnvelope drawn = envelope_; // the old one is destroyed after anybody has to wait
+    {
+        const TwLockGuard guard(lock);
+        if (curve != stored_) return false;
+        std::swap(curve, drawn);
+    }
+    stored_ = envelope_;
+    return true;
 }
 
 void TwEnvelopeGraph::ReportChange(bool finished) {

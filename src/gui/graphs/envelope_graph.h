@@ -21,6 +21,9 @@ public:
     /// What the user is doing goes on, and what he has selected stays, while the number of points is the
     /// same.
     void SetEnvelope(const TwEnvelope& envelope);
+    /// Gives the user's curve to whoever it belongs to, in a handler of `OnChanged`. False when somebody has
+    /// given that one another curve since `SetEnvelope`: it stays, and is to be shown.
+    bool Store(TwEnvelope& curve, TwSynchronizer* lock);
     /// Changes it as the user does: puts the points in order and reports.
     template<class Change> void Edit(const Change& change) {
         change(envelope_);
@@ -66,6 +69,7 @@ private:
     TwString FormatPoint(const TwGraphEditor& editor, int index) const;
 
     TwEnvelope envelope_;
+    TwEnvelope stored_;                 // as its owner has it
     mutable CurveView view_{envelope_}; // evaluates the curve when it is asked
     bool hasUnreportedChange_ = false;
     std::unique_ptr<TwEnvelopeMenu> menu_;

@@ -215,51 +215,55 @@ void TwFrame::SetModulatorsEnabled(bool on) {
 
 // --- Random settings ---------------------------------------------------------------------------------------
 
-void TwFrame::GenerateRandomSettings(double amount) {
+TwFrame::RandomSources TwFrame::ReadRandomSources() {
+    RandomSources sources{presets.LoadPresets(), modulatorPresets.one[0].LoadPresets(), {}};
+    for (int i = 0; i < effect.info.parameterCount; ++i) {
+        TwPresetManager* const group = effect.info.parameters[i].presets;
+        sources.groups.push_back(group ? group->LoadPresets() : nullptr);
+    }
+    return sources;
+}
+
+void TwFrame::GenerateRandomSettings(double amount, const RandomSources& sources) {
     const bool everything = std::fabs(amount - 1.0) < 1e-50;
     {
         const SettingsAccess access(*this, SettingsAccess::Changing);
         RandomizeParameters(amount);
     }
-    if (everything) GenerateRandomModulation();
+    if (everything) GenerateRandomModulation(sources);
     ui.Refresh(TwUILink::Layout);
 }
 
 void TwFrame::GenerateRandomSettingsForMultiParameters(double amount) {
-    const auto forEachNamed = [this](const auto& call) {
-        for (TwMultiParameter& multiParameter : multiParameters)
-            if (!multiParameter.name.IsEmpty()) call(multiParameter);
-    };
     {
         const SettingsAccess access(*this, SettingsAccess::Changing);
-        forEachNamed([&](TwMultiParameter& multiParameter) {
+        for (TwMultiParameter& multiParameter : multiParameters) {
+            if (multiParameter.name.IsEmpty()) continue;
             multiParameter.value.Randomize(amount, true);
             multiParameter.Apply(false);
-        });
+        }
     }
-    forEachNamed([](TwMultiParameter& multiParameter) { multiParameter.value.adapter->SendAllAutomation(); });
     ui.Refresh(TwUILink::MultiParameterControls | TwUILink::Layout);
 }
 
-int TwFrame::GenerateRandomSettingsSmart() {
-    const int count = presets.Randomize();
+int TwFrame::GenerateRandomSettingsSmart(const RandomSources& sources) {
+    const int count = presets.Randomize(sources.settings);
     if (count == 0) return 0;
-    for (int i = 0; i < effect.info.parameterCount; ++i) // without a lock, since they read files
-        if (TwPresetManager* const group = effect.info.parameters[i].presets) group->Randomize();
+    for (int i = 0; i < effect.info.parameterCount; ++i)
+        if (sources.groups[i]) effect.info.parameters[i].presets->Randomize(sources.groups[i]);
     {
         const TwLockGuard lock(lockC);
         effect.RandomizeFromPresets();
         effect.info.updatePending = true;
     }
-    GenerateRandomModulation();
+    GenerateRandomModulation(sources);
     ui.Refresh(TwUILink::Layout);
     return count;
 }
 
-void TwFrame::GenerateRandomModulation() {
-    const TwPresets presets = modulatorPresets.one[0].LoadPresets(); // no lock shall wait for the disk
+void TwFrame::GenerateRandomModulation(const RandomSources& sources) {
     if (SharedRandom().Next() >> 16 & 1)
-        modulatorPresets.RandomizeAll(presets);
+        modulatorPresets.RandomizeAll(sources.modulators);
     else
         modulatorPresets.DisableAll();
 }

@@ -81,12 +81,17 @@ public:
     void LoadActivePreset();
 
     // Random settings.
+    /// What they are mixed from. Read before, since no lock shall wait for the disk.
+    struct RandomSources {
+        TwPresets settings, modulators;
+        std::vector<TwPresets> groups; // by parameter
+    };
+    RandomSources ReadRandomSources();
     /// Moves all parameters by up to `amount`, or anywhere for 1.
-    void GenerateRandomSettings(double amount);
+    void GenerateRandomSettings(double amount, const RandomSources& sources);
     void GenerateRandomSettingsForMultiParameters(double amount);
     /// Mixes presets; see `TwPresetManager::Randomize`.
-    int GenerateRandomSettingsSmart();
-    void GenerateRandomModulation();
+    int GenerateRandomSettingsSmart(const RandomSources& sources);
 
     bool ApplyGainCorrection(double factor) override;
     /// Sets the output gain so that the output is as loud as the input, after listening for a few seconds.
@@ -195,6 +200,7 @@ private:
     /// False when not everything could be read.
     bool StoreStandardSettings(const TwStoreContext& context);
 
+    void GenerateRandomModulation(const RandomSources& sources);
     void StepPresetsBy(int channel, int source, double value);
     void PrepareForProcessing(const float* const* inputs, int count);
     void MeasureInput(const float* const* inputs, int count);

@@ -322,6 +322,11 @@ TEST_F(Slots, AllPresetsGetTheGainThatMakesThemAsLoudAsTheInput) {
     volume->outputGain = true;
     plugin.SetGainOfAllPresets([](int) {}); // the host does not play
     EXPECT_EQ(load(), before);
+    plugin.SetGainOfAllPresets([&](int) {
+        plugin.Process(4800);
+        plugin.SelectSettings(1); // by a program change: what is heard now is no preset
+    });
+    EXPECT_EQ(load(), before);
     plugin.SetGainOfAllPresets([&](int) { plugin.Process(4800); });
     EXPECT_GT(load(), 2 * before);
 }
@@ -365,6 +370,26 @@ TEST_F(Slots, RandomizingCanBeUndoneOnce) {
     LoadState(plugin, before);
     plugin.UndoRandomize();
     EXPECT_EQ(SaveState(plugin), before) << "a project has come";
+}
+
+// By a program change, for example.
+TEST_F(Slots, ThatComeWhileSettingsAreRandomizedStayAsTheyAre) {
+    TestProduct plugin;
+    plugin.SelectSettings(1);
+    plugin.Set("Volume", 0.25);
+    plugin.SelectSettings(0);
+    const std::string before[] = {ToText(*plugin.CopySlot(0)), ToText(*plugin.CopySlot(1))};
+    for (int round = 0; round < 20; ++round) {
+        std::thread host([&] { plugin.SelectSettings(1); });
+        plugin.Randomize(TestProduct::Randomness::Slight);
+        host.join();
+        for (const int slot : {0, 1}) { // whichever it was
+            plugin.SelectSettings(slot);
+            plugin.UndoRandomize();
+        }
+        plugin.SelectSettings(0);
+        for (const int slot : {0, 1}) ASSERT_EQ(ToText(*plugin.CopySlot(slot)), before[slot]) << round;
+    }
 }
 
 TEST_F(Slots, AreComparedWithTheOneBefore) {

@@ -269,7 +269,7 @@ TEST_F(SecondEffect, GroupsHavePresetsOfTheirOwn) {
     // Random settings of the whole plug-in draw from them, too.
     for (const char* name : {"One", "Two"}) plugin->presets.StoreNewPreset(TwString::Literal(name));
     set(0, 9);
-    EXPECT_EQ(plugin->GenerateRandomSettingsSmart(), 2);
+    EXPECT_EQ(plugin->GenerateRandomSettingsSmart(plugin->ReadRandomSources()), 2);
     EXPECT_EQ(std::fabs(GetPlain(Effect::Trim)), 3);
 }
 
@@ -378,7 +378,7 @@ TEST_F(SecondEffect, StagesComeAndGoWhileModulatorsMoveThem) {
     EXPECT_EQ(plugin->GetTotalParameterCount(), count + 3);
     EXPECT_TRUE(Do([&] { ::Find<TwKnob>(GetPanel(), "Stage 3").SetNormalized(1); }).empty());
     EXPECT_EQ(effect.GetStages()[2], 12);
-    plugin->GenerateRandomSettings(0.5);
+    plugin->GenerateRandomSettings(0.5, {});
     Pump();
     EXPECT_EQ(::Find<TwKnob>(GetPanel(), "Stage 1").GetContent()->text,
               plugin->GetParameterValueName(Find("Stage 1")));
@@ -484,7 +484,7 @@ TEST_F(SecondEffect, StagesComeAndGoOnAllThreads) {
         for (int i = 0; i < 20; ++i) {
             plugin->Store({false, state.get()});
             Save();
-            plugin->GenerateRandomSettings(0.1);
+            plugin->GenerateRandomSettings(0.1, {});
             for (int k = 0; k < plugin->GetTotalParameterCount(); k += 7) plugin->GetParameterValueName(k);
         }
         running = false;

@@ -234,4 +234,25 @@ TEST_F(ModulatorWindows, HostsAndTheEditorShareTheShape) {
     plugin.adapter = nullptr;
 }
 
+TEST_F(ModulatorWindows, AskNothingMoreAboutSettingsThatAreReplaced) {
+    const std::string preset = SaveState(plugin);
+    const auto load = [&] {
+        LoadState(plugin, preset);
+        Do([&] { editor.OnRefresh({{nullptr, nullptr}, plugin.ui.Take()}); });
+        gui.Pump();
+        return display.GetWindowCount();
+    };
+    Do([&] { Find<TwControlValue>(editor, "Frequency").ShowEntryWindow(); });
+    ASSERT_EQ(display.GetWindowCount(), 3);
+    EXPECT_EQ(load(), 2);
+
+    // The shape is shown as it is now, but the steps for it were drawn for another one.
+    Do([&] { Find<TwButton>(Find<TwControl>(editor, "Trackers"), "edit").Click(); });
+    ASSERT_TRUE(editor.GetBlockingWindow());
+    auto& graph = Find<TwEnvelopeEditorControl>(*editor.GetBlockingWindow(), "graph").graph;
+    Do([&] { graph.OnStepSequencer.Fire({{nullptr, &graph}}); });
+    ASSERT_EQ(display.GetWindowCount(), 4);
+    EXPECT_EQ(load(), 3);
+}
+
 } // namespace

@@ -66,6 +66,11 @@ TEST_F(ADSREditor, DrawnCurvesAreHeardAndStay) {
     gui.Pump();
     EXPECT_EQ(envelope.attackEnvelope.points[0]->y, 0.25);
     EXPECT_GE(changes, 1);
+    graph.Edit([](TwEnvelope& curve) { curve.points[0]->y = 0.5; });
+    envelope.attackEnvelope.points[1]->y = 0.75; // a preset has come a moment before
+    gui.Pump();
+    EXPECT_EQ(envelope.attackEnvelope.points[0]->y, 0.25);
+    EXPECT_TRUE(graph.GetEnvelope() == envelope.attackEnvelope);
 
     ToggleDrawnCurves();
     EXPECT_FALSE(envelope.customShape);

@@ -60,6 +60,12 @@ TEST_F(AdvancedShape, TransformationsAreSwitchedOnToBeDrawn) {
     generator.amplitudeTransform.points[0]->y = -0.25;
     editor->Actualise();
     EXPECT_EQ(transform.GetEnvelope().points[0]->y, -0.25);
+    transform.graph.Edit([](TwEnvelope& curve) { curve.points[1]->y = 0.5; });
+    generator.amplitudeTransform.points[0]->y = 0.75; // a moment before
+    const TwEnvelope loaded = generator.amplitudeTransform;
+    gui.Pump();
+    EXPECT_TRUE(generator.amplitudeTransform == loaded);
+    EXPECT_TRUE(transform.GetEnvelope() == loaded);
 }
 
 TEST_F(AdvancedShape, FitsTheScreen) {

@@ -46,12 +46,31 @@ TEST_F(DetectorWindow, ShapesAreDrawnForCustomModes) {
     EXPECT_EQ(processor.attackShape.points[0]->y, 4);
     EXPECT_EQ(processor.releaseShape.points[0]->y, 3);
     EXPECT_EQ(changes, 2);
+    release.graph.Edit([](TwEnvelope& shape) { shape.points[1]->y = 4; });
+    gui.Pump();
+    EXPECT_EQ(processor.releaseShape.points[1]->y, 1) << "it is another shape now";
+    EXPECT_EQ(release.GetEnvelope().points[0]->y, 3);
     // Presets change all of it, too.
     follower.attackMode = processor.Slow;
     processor.releaseShape.points[0]->y = 2;
     editor.Actualise();
     EXPECT_FALSE(attack.GetGraphEditor().IsEnabledInTree());
     EXPECT_EQ(release.GetEnvelope().points[0]->y, 2);
+}
+
+TEST_F(DetectorWindow, FitsLowScreens) {
+    gui.Connect();
+    window.OpenInside(1);
+    int usual = 0;
+    for (const int missing : {0, 100}) {
+        if (missing) display.monitors = {{0, 0, 1919, usual - missing - 1}};
+        TwDynamicsProcessorAdvancedSettings editor(window, "AdvancedDetectorSettings", "Advanced settings",
+                                                   processor, follower, sideChain);
+        editor.ShowWindow();
+        gui.Pump();
+        if (!missing) usual = editor.GetSize().y;
+        EXPECT_EQ(editor.minimalSize.y, usual - missing);
+    }
 }
 
 } // namespace

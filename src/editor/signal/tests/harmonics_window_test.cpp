@@ -142,4 +142,13 @@ TEST_F(HarmonicsGenerator, FollowsPresetsWithOtherSamples) {
     EXPECT_TRUE(awaitSample()) << "the same file again";
 }
 
+TEST_F(HarmonicsGenerator, FitsLowScreens) {
+    Open();
+    const int usual = editor->GetSize().y;
+    editor.reset();
+    display.monitors = {{0, 0, 1919, usual - 101}};
+    Open();
+    EXPECT_EQ(editor->minimalSize.y, usual - 100);
+}
+
 } // namespace

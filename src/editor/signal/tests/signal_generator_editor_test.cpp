@@ -150,6 +150,20 @@ TEST_F(SignalGeneratorEditor, CancelLeavesTheCurveThatAPresetHasBrought) {
     EXPECT_EQ(generator.envelope.points[0]->y, 0.25);
 }
 
+// It comes by MIDI, a moment before.
+TEST_F(SignalGeneratorEditor, ACurveThatIsDrawnStaysOutOfAPreset) {
+    Get<TwButton>({"Trackers", "edit"}).Click();
+    gui.Pump();
+    ASSERT_TRUE(window.GetBlockingWindow());
+    auto& graph = Find<TwEnvelopeEditorControl>(*window.GetBlockingWindow(), {"graph"}).graph;
+    graph.Edit([](TwEnvelope& curve) { curve.points[0]->y = 0.5; });
+    generator.envelope.points[1]->y = 0.25;
+    const TwEnvelope loaded = generator.envelope;
+    gui.Pump();
+    EXPECT_TRUE(generator.envelope == loaded);
+    EXPECT_TRUE(graph.GetEnvelope() == loaded);
+}
+
 TEST_F(SignalGeneratorEditor, TellsWhatTheUserHasChanged) {
     using Change = TwSignalGeneratorEditor::Change;
     const auto tell = [](Change::Kind kind, int index = 0) {

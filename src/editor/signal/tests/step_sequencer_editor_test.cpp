@@ -4,6 +4,7 @@
 #include "gui/controls/button.h"
 #include "gui/graphs/envelope_graph.h"
 #include "gui/graphs/graph_editor.h"
+#include "gui/values/value_control.h"
 
 namespace {
 
@@ -132,6 +133,15 @@ TEST_F(StepSequencer, CancelLeavesTheStepsThatAPresetHasBrought) {
     EXPECT_EQ(steps.stepCount, 5);
     EXPECT_EQ(steps.stepValues[1], 0.25f);
     EXPECT_EQ(steps.stepTypes[1], 3);
+}
+
+TEST_F(StepSequencer, GivesOnlyWhatTheUserHasChanged) {
+    Show(std::make_unique<TwStepSequencerEditor>(window, "Steps", steps));
+    steps.stepValues[1] = 0.25f; // a preset has come a moment before
+    Find<TwControlValue>(*editor, {"Count"}).SetNormalized(1);
+    editor->Store(steps);
+    EXPECT_EQ(steps.stepCount, TwSignalGeneratorSettings::MaxSteps);
+    EXPECT_EQ(steps.stepValues[1], 0.25f);
 }
 
 TEST_F(StepSequencer, ShowsWhatOthersChange) {

@@ -142,6 +142,28 @@ TEST_F(BandWindows, StepsAreOnlyForTheCurveThatTheyWereDrawnFor) {
     EXPECT_TRUE(effect.bands.curves[CarrierFrequencies] == before);
 }
 
+TEST_F(BandWindows, APresetKeepsItsCurveFromWhatWasDrawnBefore) {
+    gui.Connect();
+    window.OpenInside(1);
+    effect.bands.curveEnabled[CarrierFrequencies] = true;
+    TwXMLItem preset;
+    effect.SaveSettings(preset);
+    effect.LoadSettings(preset);
+    const TwEnvelope loaded = effect.bands.curves[CarrierFrequencies];
+    BandCurvesWindow curves(window, effect);
+    Do([&] { curves.ShowWindow(); });
+    auto& graph = Find<TwEnvelopeEditorControl>(curves, "Graphs").graph;
+    Do([&] { graph.OnStepSequencer.Fire({{nullptr, &graph}}); });
+    ASSERT_TRUE(curves.GetBlockingWindow());
+    Do([&] {
+        graph.Edit([](TwEnvelope& curve) { curve.points[0]->y += 0.5; });
+        effect.LoadSettings(preset);
+    });
+    EXPECT_TRUE(effect.bands.curves[CarrierFrequencies] == loaded);
+    EXPECT_TRUE(graph.GetEnvelope() == loaded);
+    EXPECT_FALSE(curves.GetBlockingWindow());
+}
+
 TEST_F(BandWindows, PresetsAreHeardAtOnce) {
     const TestFolder folder;
     setenv("XDG_DATA_HOME", folder.path.c_str(), 1);
