@@ -26,11 +26,11 @@ namespace {
 /// Also when others have stored something else under its name meanwhile. `index` is where it was.
 const TwXMLItem* FindAgain(const TwXMLItem& root, const TwXMLItem& preset, int index) {
     if (const TwXMLItem* const same = FindPresetAgain(root, preset)) return same;
-    if (const TwXMLItem* const folder = FindFolderAgain(root, GetPresetFolder(preset)))
-        return preset.FindAttribute("name") ? FindNameAgain(*folder, preset) : nullptr;
-    // A folder that was only renamed has kept its place.
+    // A folder that was only renamed has kept its place. Another one may have its old name.
     const TwList<TwXMLItem*> all = CollectPresets(root);
-    return index < all.Count() && HaveSameContent(*all[index], preset) ? all[index] : nullptr;
+    if (index < all.Count() && HaveSameContent(*all[index], preset)) return all[index];
+    const TwXMLItem* const folder = FindFolderAgain(root, GetPresetFolder(preset));
+    return folder && preset.FindAttribute("name") ? FindNameAgain(*folder, preset) : nullptr;
 }
 
 int FindIndex(const TwXMLItem& root, const TwXMLItem& preset) {

@@ -115,9 +115,9 @@ TwDirectoryTreeControl::TwDirectoryTreeControl(TwControl* parent, const TwString
 }
 
 void TwDirectoryTreeControl::SetRootPath(const TwString& path, bool notify) {
-    rootPath_ = path;
+    rootPath_ = TwFile::NormalizePath(path);
     icons_.Forget();
-    auto root = std::make_unique<Folder>(*this, path, path);
+    auto root = std::make_unique<Folder>(*this, rootPath_, rootPath_);
     root->SetOpen(true);
     SetRoot(std::move(root));
     if (notify) PostNotify();

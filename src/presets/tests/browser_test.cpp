@@ -245,4 +245,19 @@ TEST_F(Browser, TheCurrentPresetStaysTheCurrentOneWhenFoldersChange) {
         Do(browser, Command::DeleteFolder);
         EXPECT_EQ(owner.index, 1) << "as projects store it";
     }
+
+    Thing owner("Twins");
+    TwPresetBrowser browser(owner.presets);
+    for (const char* value : {"1", "2"}) {
+        browser.SelectFolder(browser.GetRoot());
+        Do(browser, Command::AddFolder, "New folder ");
+        owner.value = TwString::Literal(value);
+        Do(browser, Command::Add, "Preset 1");
+    }
+    browser.SelectFolder(*browser.GetRoot().GetSubItems()[0]);
+    browser.SelectRow(0);
+    Do(browser, Command::Load);
+    Do(browser, Command::RenameFolder, "Basses");
+    owner.presets.LoadNextPreset(1);
+    EXPECT_EQ(owner.value, "2") << "and not the first one again";
 }

@@ -103,6 +103,10 @@ TEST_F(Files, ATreeOfEverythingReachesEverything) {
     tree.SelectPath(At("Alpha"));
     EXPECT_EQ(tree.GetSelectedPath(), At("Alpha"));
     EXPECT_EQ(tree.GetRootPath(), "");
+
+    TwDirectoryTreeControl part(&window, "", root + "/");
+    part.SelectPath("Alpha/Beta");
+    EXPECT_EQ(part.GetSelectedPath(), At("Alpha/Beta"));
 }
 
 TEST_F(Files, FoldersSayHowTheyLook) {
