@@ -326,7 +326,7 @@ void TwAudioPlugin::ProcessSubBlocks(Channels channels, int count) {
     const bool steps = ramping.on || !waitingMIDI_.empty();
     int limit = steps ? std::min(maxSubBlock, interpolationStep) : maxSubBlock;
     if (limit < 1) limit = 256;
-    const double start = songPosition, advance = tempo / (sampleRate * 60.0);
+    const double start = songPosition, advance = start == UnknownPosition ? 0.0 : tempo / (sampleRate * 60.0);
     for (int done = 0; done < count;) {
         const int part = std::min(limit, count - done);
         if (PerformWaitingMIDI((done + part) / layout_.factor)) ramps.Follow(count - done);

@@ -56,6 +56,9 @@ protected:
 
 /// What the host tells about time, and which keys are down.
 struct TwMIDIState {
+    /// The `songPosition` while the host tells none. Like those before the song starts, it is not followed.
+    static constexpr double UnknownPosition = -1.0;
+
     double tempo = 120.0;
     double songPosition = 0.0, barStart = 0.0; // quarter notes
     int32_t numerator = 4, denominator = 4;

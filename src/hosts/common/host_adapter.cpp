@@ -41,9 +41,10 @@ void TwHostAdapter::SetCycle(double start, double end) {
 }
 
 void TwHostAdapter::SetPlaying(bool hostPlays) {
-    const bool before = plugin->playing;
+    const bool before = plugin->playing, jumpedBefore = plugin->positionJumped;
     plugin->positionJumped = hostPlays && std::fabs(lastPosition_ - plugin->songPosition) > 2.0;
-    if (!plugin->positionJumped) plugin->playing = hostPlays; // after a jump it starts with the next block
+    // After a jump it starts with the next block, which may be so long that it counts as a jump, too.
+    if (!plugin->positionJumped || jumpedBefore) plugin->playing = hostPlays;
     if (hostPlays) lastPosition_ = plugin->songPosition;
     plugin->playingChanged = plugin->playing != before;
 }

@@ -29,6 +29,7 @@ TwAudioPluginVST3Adapter::TwAudioPluginVST3Adapter(std::unique_ptr<TwAudioPlugin
     for (int i = 0; i < plugin->GetParameterCount(); ++i) defaults_.push_back(plugin->GetParameter(i));
     changes_.resize(getParameterCount());
     changed_.reserve(changes_.size());
+    plugin->adapter = this; // hosts may show the editor before they initialise anything
 }
 
 tresult TwAudioPluginVST3Adapter::queryInterface(const TUID& id, void** object) {
@@ -61,7 +62,6 @@ tresult TwAudioPluginVST3Adapter::initialize(FUnknown*) {
     if (initialized_) return kResultOk;
     initialized_ = true;
     Guarded("TwAudioPluginVST3Adapter::initialize", [&] {
-        plugin->adapter = this;
         Arrangement(kInput) = Arrangement(kOutput) = SpeakerArr::kStereo;
         plugin->SetChannelCounts(2, 2);
         SetSampleRate(44100.0);

@@ -51,11 +51,18 @@ tresult TwAudioPluginVST3Adapter::getParamStringByValue(ParamID id, ParamValue v
     return kResultOk;
 }
 
+/// A text that the parameter shows already changes nothing: most are rounded, and some values share theirs.
+std::optional<double> TwAudioPluginVST3Adapter::ParseText(int index, const TwString& text) {
+    const double present = plugin->GetParameter(index);
+    if (!text.IsEmpty() && text == plugin->GetParameterValueNameFrom01(index, present)) return present;
+    return plugin->ParseParameterValueName(index, text);
+}
+
 tresult TwAudioPluginVST3Adapter::getParamValueByString(ParamID id, char16_t* text, ParamValue* value) {
     if (!text || !value) return kInvalidArgument;
     std::optional<double> meant;
     if (id != BypassID)
-        meant = plugin->ParseParameterValueName(static_cast<int>(id), text);
+        meant = ParseText(static_cast<int>(id), text);
     else if (const bool isOn = CompareNoCase(text, GetSwitchText(true)) == 0;
              isOn || CompareNoCase(text, GetSwitchText(false)) == 0)
         meant = isOn;

@@ -13,7 +13,8 @@ tresult TwAudioPluginVST3Adapter::process(ProcessData* data) {
         if (data->inputParameterChanges)
             ReceiveParameterChanges(*data->inputParameterChanges, data->numSamples);
         ApplyParameterChanges();
-        if (data->numSamples > 0 && data->processContext) FollowTransport(*data->processContext);
+        if (data->numSamples > 0)
+            data->processContext ? FollowTransport(*data->processContext) : SetPlaying(false);
         if (data->inputEvents) DeliverEvents(*data->inputEvents, data->numSamples);
         if (data->numSamples < 1) return; // a host that has nothing to play hands over changes this way
         ProcessBuses(*data);
@@ -87,7 +88,8 @@ void TwAudioPluginVST3Adapter::ApplyParameterChange(int index, double value) {
 
 void TwAudioPluginVST3Adapter::FollowTransport(const ProcessContext& context) {
     const auto has = [&](uint32_t flag) { return (context.state & flag) != 0; };
-    if (has(ProcessContext::kProjectTimeMusicValid)) SetSongPosition(context.projectTimeMusic);
+    SetSongPosition(has(ProcessContext::kProjectTimeMusicValid) ? context.projectTimeMusic
+                                                                : TwMIDIState::UnknownPosition);
     if (has(ProcessContext::kTempoValid)) SetTempo(context.tempo);
     if (has(ProcessContext::kTimeSigValid))
         SetTimeSignature(context.timeSigNumerator, context.timeSigDenominator);

@@ -183,7 +183,13 @@ double TwLFO::Compute(const TwProcessingContext& context, const Input& input, do
 /// Turns a level from 0 to 1 into an output from -1 to 1. The size of the interval follows its phase.
 double TwLFO::Project(double level, bool project, Parameter::Index phase) const {
     if (!project) return std::clamp(2 * level - 1, -1.0, 1.0);
-    return generator.GetValueAt(Get(phase) + Get(static_cast<Parameter::Index>(phase + 1)) * level);
+    const double start = Get(phase), size = Get(static_cast<Parameter::Index>(phase + 1)),
+                 wholeTurns = std::round(start + size);
+    double place = start + size * level;
+    // An interval that ends with the shape does not reach its beginning again.
+    if (size > 0.0 && std::fabs(start + size - wholeTurns) < 1e-6)
+        place = std::min(place, wholeTurns - 1.0 / TwSignalGenerator::PeriodLength);
+    return generator.GetValueAt(place);
 }
 
 double TwLFO::FollowLevel(const Input& input) {

@@ -92,6 +92,8 @@ private:
     double Transform(double value);
     double FindValue(double wanted);
     std::optional<double> FindBankPosition(double wanted) const;
+    std::optional<double> FindRoundedEnd(double wanted);
+    TwString FormatTargetText(double value);
     void SetAndApply(double newValue);
 
     ValueText valueText_;

@@ -14,11 +14,15 @@ TwString TwMultiParameter::FormatValueText(double x) {
     const Access access(*this);
     if (valueMode == ByFirstParameter && !formatting_) {
         const Busy busy(formatting_);
-        return plugin_.GetParameterValueNameFrom01(
-            targets[0].parameter, mode == Banks ? GetBankValue(targets[0], x) : Transform(x));
+        return FormatTargetText(x);
     }
     if (mode == Banks) return TwString::FromDouble(GetLastBank() * x + 1, 2);
     return PercentParameterText.Format(x);
+}
+
+TwString TwMultiParameter::FormatTargetText(double x) {
+    return plugin_.GetParameterValueNameFrom01(targets[0].parameter,
+                                               mode == Banks ? GetBankValue(targets[0], x) : Transform(x));
 }
 
 TwString TwMultiParameter::GetCurrentValueText() {
@@ -37,9 +41,21 @@ std::optional<double> TwMultiParameter::ValueFromText(const TwString& text) {
     const Busy busy(formatting_);
     const std::optional<double> wanted = plugin_.ParseParameterValueName(targets[0].parameter, text);
     if (!wanted) return {};
-    if (mode == Banks) return FindBankPosition(*wanted);
-    const double x = FindValue(*wanted);
-    return std::fabs(*wanted - Transform(x)) < 1e-8 ? std::optional(x) : std::nullopt;
+    if (mode == Banks) {
+        if (const std::optional<double> x = FindBankPosition(*wanted)) return x;
+    } else if (const double x = FindValue(*wanted); std::fabs(*wanted - Transform(x)) < 1e-8) {
+        return x;
+    }
+    return FindRoundedEnd(*wanted);
+}
+
+/// The texts of the ends, or of the banks, are rounded and can mean what lies just out of reach.
+std::optional<double> TwMultiParameter::FindRoundedEnd(double wanted) {
+    const double last = mode == Banks ? GetLastBank() : 1.0;
+    for (int i = 0; i <= last; ++i)
+        if (plugin_.ParseParameterValueName(targets[0].parameter, FormatTargetText(i / last)) == wanted)
+            return i / last;
+    return std::nullopt;
 }
 
 /// Between the first two banks that have it between them.

@@ -358,6 +358,11 @@ TEST(AudioProcessing, SubBlocksAdvanceTheSong) {
     for (size_t i = 0; i < positions.size(); ++i)
         EXPECT_DOUBLE_EQ(positions[i], 4.0 + i * 300 * 120.0 / (48000.0 * 60.0));
     EXPECT_EQ(plugin.songPosition, 4.0);
+
+    plugin.songPosition = TwMIDIState::UnknownPosition;
+    positions.clear();
+    host.Run(plugin);
+    EXPECT_EQ(positions, std::vector(4, -1.0));
 }
 
 TEST(AudioProcessing, ParametersGlideInLongBlocks) {

@@ -1,5 +1,6 @@
 #include "core/random.h"
 #include "rig.h"
+#include "values/signal_shapes.h"
 
 #include <gtest/gtest.h>
 
@@ -325,6 +326,20 @@ TEST(Modulator, LevelsChooseAPlaceOnTheShape) {
     modulator.parameters[Parameter::FollowerLFO].value = 1.0;
     rig.Run(32, Constant(0.1));
     EXPECT_NEAR(mixed, (before + rig.Output()) / 2, 1e-3);
+}
+
+TEST(Modulator, TheHighestLevelIsTheEndOfAWholeShape) {
+    Rig rig;
+    TwLFO& modulator = rig.Start(0, TwLFO::Follower);
+    modulator.followerProject = true;
+    modulator.generator.shape = ParseSignalShape("Full saw").value();
+    modulator.generator.updatePending = true;
+    for (const double phase : {0.0, 0.25, 1.0}) {
+        modulator.parameters[Parameter::FollowerPhase].value = phase;
+        modulator.parameters[Parameter::FollowerIntervalSize].value = phase < 1 ? 1 - phase : 1;
+        for (int i = 0; i < 60; ++i) rig.Run(500, Constant(1.0));
+        EXPECT_NEAR(rig.Output(), modulator.generator.GetValueAt(0.999), 0.01) << phase;
+    }
 }
 
 TEST(Modulator, FollowsThePitch) {

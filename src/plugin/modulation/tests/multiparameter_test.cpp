@@ -188,6 +188,26 @@ TEST_F(MultiParameter, ReadsAsPercentBankOrParameter) {
     EXPECT_NEAR(multi.ValueFromText("2,5").value(), 0.5, 1e-12);
 }
 
+TEST_F(MultiParameter, ReadsRoundedTextsThatMeanMoreThanItReaches) {
+    multi.valueMode = TwMultiParameter::ByFirstParameter;
+    multi.targets[0].rangeMode = TwRangeMode::Interval;
+    multi.targets[0].range = {0.30004, 0.69996, 1.0};
+    SetBanks(0, {0.4f, 0.69996f, 0.30004f, 0.5f});
+    const struct {
+        TwMultiParameter::Mode mode;
+        TwString text;
+        double value;
+    } cases[] = {{TwMultiParameter::Normal, "30.0%", 0.0},
+                 {TwMultiParameter::Normal, "70", 1.0},
+                 {TwMultiParameter::Banks, "70.0%", 1 / 3.0},
+                 {TwMultiParameter::Banks, "30.0%", 2 / 3.0}};
+    for (const auto& c : cases) {
+        multi.mode = c.mode;
+        EXPECT_EQ(multi.ValueFromText(c.text), c.value) << c.text.ToUtf8();
+        EXPECT_FALSE(multi.ValueFromText("70.1%"));
+    }
+}
+
 TEST_F(MultiParameter, FindsNoValueWhereTheShapeJumps) {
     multi.valueMode = TwMultiParameter::ByFirstParameter;
     multi.targets[0].shapeEnabled = true;
