@@ -42,14 +42,16 @@ std::shared_ptr<TwXMLItem> LoadFolderFile(const TwString& path) {
     return root;
 }
 
-/// Presets that somebody has written by hand are packed when they are seen first.
+/// Presets that somebody has written by hand are packed when they are seen first, but not in a damaged file:
+/// the user shall hear of that before another one takes its place.
 TwPresets LoadPackedPresets(TwPresetManager& manager) {
     TwPresets presets = manager.LoadPresets();
     const auto isPlain = [](const TwXMLItem* preset) {
         return preset->FindAttribute("name") && !preset->FindAttribute("compressed");
     };
     try {
-        if (std::ranges::any_of(CollectPresets(*presets), isPlain))
+        if (std::ranges::any_of(CollectPresets(*presets), isPlain) &&
+            manager.document->GetDamagedFile().IsEmpty())
             presets = manager.document->Change([](TwXMLItem& root) { return CompressPresets(root) > 0; });
     } catch (const TwException&) { // they can be used as they are
     }

@@ -12,6 +12,9 @@ constexpr double ReferenceFrequency = 523.2511306011972; // of note 60
 /// By which the decimals are chosen. A value that a host plays back may be a little smaller than it was, and
 /// still reads the same.
 double GetSize(double number) { return std::fabs(number) * (1 + 1e-6); }
+
+/// What reads as 0 has no sign.
+double DropTraces(double decibels) { return std::fabs(decibels) < 0.005 ? 0 : decibels; }
 } // namespace
 
 const char* const NoteNames[12] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
@@ -34,7 +37,7 @@ TwString FormatAmplitudeAsDecibels(double amplitude) {
 
 TwString FormatAmplitudeAsDecibelNumber(double amplitude) {
     if (std::fabs(amplitude) < Nothing) return "silence";
-    const double decibels = 20 * std::log10(amplitude);
+    const double decibels = DropTraces(20 * std::log10(amplitude));
     return GetSize(decibels) < 10 ? Format("{0;.2}", decibels) : Format("{0;.1}", decibels);
 }
 
@@ -42,7 +45,7 @@ TwString FormatPowerAsDecibels(double root) { return FormatAmplitudeAsDecibels(r
 
 TwString FormatPowerOfTwo(double exponent) { return TwString::FromDouble(std::exp2(exponent), 2); }
 
-TwString FormatDecibelsSigned(double decibels) { return Format("{+0.2} dB", decibels); }
+TwString FormatDecibelsSigned(double decibels) { return Format("{+0.2} dB", DropTraces(decibels)); }
 
 TwString FormatFrequency(double hertz) { return FormatFrequencyWithSeparator(hertz, " "); }
 TwString FormatLogFrequency(double log10Hertz) { return FormatLogFrequencyWithSeparator(log10Hertz, " "); }

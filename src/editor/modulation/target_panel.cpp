@@ -272,6 +272,11 @@ void TargetPanel::OnSelect(const TwOnNotifyParams&) {
     Refresh();
 }
 
+void TargetPanel::OnListDoubleClick(const TwOnClickParams& params) {
+    const TwVector2DT<int> corner = list_->GetWindowOrigin();
+    if (!list_->IsOnCheckBox({params.x - corner.x, params.y - corner.y})) Choose();
+}
+
 /// The host has moved a range. Somebody may be drawing the shape meanwhile.
 void TargetPanel::OnAutomated(const TwOnNotifyParams&) {
     TwDriverEdit::Copy now = edit_.Read();

@@ -338,7 +338,7 @@ TwEqualizerEditor::TwEqualizerEditor(TwControl* parent, TwEqualizerProcessor& eq
                           "of a band to change it, double-click on it to enable or disable the band, and "
                           "right-click on it for more settings."));
     formatX = FormatLogFrequency;
-    formatY = [](double decibels) { return Format("{+0.2} dB", decibels); };
+    formatY = FormatDecibelsSigned;
     axisX = TwAxis::LogFrequency(Frequencies.from, Frequencies.to);
     axisY = TwAxis::Decibels(Gains.from, Gains.to, 6, true);
     AddGraph(*bands_, true);

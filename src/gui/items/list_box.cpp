@@ -160,6 +160,11 @@ TwRect TwListBox::GetCheckBoxRect(int index) const {
     return rect;
 }
 
+bool TwListBox::IsOnCheckBox(TwVector2DT<int> point) const {
+    const int index = ItemFromPoint(point);
+    return HasCheckBox(index) && GetCheckBoxRect(index).Contains(point.x, point.y);
+}
+
 void TwListBox::SetFirstVisible(int index) {
     const bool hasScrolled = geometry_.ScrollTo(index);
     scrollBar_->SetRange(geometry_.GetScrollRange());

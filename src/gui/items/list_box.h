@@ -58,6 +58,8 @@ public:
     int GetFirstVisible() const { return geometry_.GetFirst(); }
     TwRect GetItemRect(int index) const { return geometry_.GetRect(index); }
     TwRect GetCheckBoxRect(int index) const;
+    /// There, a press does not mean the row.
+    bool IsOnCheckBox(TwVector2DT<int> point) const;
     int ItemFromPoint(TwVector2DT<int> point) const { return geometry_.Find(point); }
     void InvalidateItem(int index) { Invalidate(GetItemRect(index)); }
 

@@ -45,8 +45,7 @@ bool TwListBox::OnPress(const TwSystemEvent& event) {
     const TwVector2DT<int> point = ToControl(event);
     if (!GetClientRect().Contains(point.x, point.y)) return true;
     const int index = ItemFromPoint(point);
-    const bool isOnCheckBox = HasCheckBox(index) && GetCheckBoxRect(index).Contains(point.x, point.y);
-    if (isOnCheckBox && event.type == TwSystemEvent::LeftDown) {
+    if (event.type == TwSystemEvent::LeftDown && IsOnCheckBox(point)) {
         ToggleItemCheck(index, true);
     } else if (!skipDisabled || items_[index]->enabled) {
         isPressed_ = true;
@@ -164,8 +163,6 @@ void TwListBox::DragItems(int to) {
 }
 
 TwStdCursor TwListBox::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
-    const int index = ItemFromPoint(point);
-    if (index < 0 || !HasCheckBox(index) || !GetCheckBoxRect(index).Contains(point.x, point.y))
-        return TwControl::GetCursorAt(point, image);
-    return items_[index]->enabled ? TwStdCursor::Link : TwStdCursor::No;
+    if (!IsOnCheckBox(point)) return TwControl::GetCursorAt(point, image);
+    return items_[ItemFromPoint(point)]->enabled ? TwStdCursor::Link : TwStdCursor::No;
 }

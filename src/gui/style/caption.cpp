@@ -182,7 +182,8 @@ void TwCaption::OnOwnButton(const TwOnClickParams& params) {
     source.OnClick.Fire({{nullptr, &control_}, &source}); // it may delete all of this
 }
 
-void TwCaption::OnDoubleClick(const TwOnClickParams&) {
+void TwCaption::OnDoubleClick(const TwOnClickParams& params) {
+    if (panel_->GetChildAt({params.x, params.y})) return; // two fast clicks on a button
     TwWindow& window = control_.GetWindow();
     if (control_.collapsable)
         control_.ToggleCollapsed();

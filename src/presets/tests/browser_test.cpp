@@ -63,6 +63,16 @@ TEST_F(Browser, PacksPresetsOnce) {
     EXPECT_EQ(thing.value, "1");
 }
 
+TEST_F(Browser, LeavesADamagedFileToTheUser) {
+    const std::string cut = R"(<r><preset name="a" value="1"/><preset name="b" value="2"/>)";
+    Write(File(), cut);
+    TwPresetBrowser browser(thing.presets);
+    EXPECT_EQ(Content(File()), cut);
+    EXPECT_FALSE(thing.presets.document->GetDamagedFile().IsEmpty()) << "the window can tell of it";
+    Do(browser, Command::Load);
+    EXPECT_EQ(thing.value, "1");
+}
+
 TEST_F(Browser, WorksInFolders) {
     thing.Store("0");
     TwPresetBrowser browser(thing.presets);

@@ -89,6 +89,30 @@ TEST_F(MultiParameterWindows, ChoosingAParameterMakesItMove) {
     EXPECT_TRUE(plugin.ui.Take() & TwUILink::MultiParameterControls) << "its slider may show another value";
 }
 
+TEST_F(MultiParameterWindows, ADoubleClickOnATargetChoosesAnotherButNotOneOnItsTick) {
+    Do([&] {
+        TwDriverEdit edit(parameter);
+        edit.Add(edit.Read().revision, 0, plugin.FindParameterIndex("Panorama"));
+        targets.Refresh();
+    });
+    const TwRect tick = list.GetCheckBoxRect(1);
+    const int windows = display.GetWindowCount();
+    std::vector<bool> enabled{bool(parameter.targets[1].enabled)};
+    const auto clickTwice = [&](int x) {
+        const TwVector2DT<int> corner = list.GetWindowOrigin();
+        for (const auto press : {TwSystemEvent::LeftDown, TwSystemEvent::LeftDoubleClick}) {
+            display.Send({press, corner.x + x, corner.y + tick.top + 3, TwSystemEvent::LeftButton}, 1);
+            display.Send({TwSystemEvent::LeftUp, corner.x + x, corner.y + tick.top + 3}, 1);
+            gui.Pump();
+            enabled.push_back(parameter.targets[1].enabled);
+        }
+        return display.GetWindowCount() - windows;
+    };
+    EXPECT_EQ(clickTwice(tick.left + 3), 0);
+    EXPECT_EQ(enabled, (std::vector<bool>{true, false, true}));
+    EXPECT_EQ(clickTwice(tick.right + 20), 1);
+}
+
 TEST_F(MultiParameterWindows, ADragIsOneEditForTheHost) {
     struct Host : SilentHost {
         void SendAutomation(int index, double) override { heard += " " + std::to_string(index); }

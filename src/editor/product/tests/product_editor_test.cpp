@@ -360,8 +360,11 @@ TEST(Editors, WorkOnTheirOwnThreads) {
     sound.join();
 }
 
-TEST_F(Editor, ExchangesPresetsWhenTheUserLooksAtThemAndHasAgreed) {
-    const auto openPresets = [&] {
+class PresetExchange : public Editor {
+protected:
+    ~PresetExchange() override { ServiceSettings() = {}; }
+
+    void OpenPresets() {
         constexpr int PresetsX = 480, PresetsY = 16;
         const int before = display.GetWindowCount();
         display.Click(PresetsX, PresetsY);
@@ -370,23 +373,39 @@ TEST_F(Editor, ExchangesPresetsWhenTheUserLooksAtThemAndHasAgreed) {
         for (int i = 0; i < 30; ++i, instance.Pump()) TwThread::Sleep(10);
         display.GetWindow(before).client->OnCloseRequested();
         instance.Pump();
-    };
+    }
+};
+
+TEST_F(PresetExchange, WaitsUntilTheUserLooksAtThePresetsAndHasAgreed) {
     HTTPServer server{{{HTTPServer::Reply("nothing")}}};
     ServiceSettings().host = server.Address("");
     instance.editor.Attach(1);
-    openPresets();
+    OpenPresets();
     EXPECT_TRUE(server.Requests().empty());
     SetOnlinePresetExchange(plugin.presets, true);
     TestProduct other;
     SetOnlinePresetExchange(other.presets, false);
-    openPresets();
+    OpenPresets();
     EXPECT_TRUE(server.Requests().empty()) << "the user has changed his mind";
     SetOnlinePresetExchange(other.presets, true);
-    openPresets();
+    OpenPresets();
     EXPECT_EQ(server.Requests().size(), 1u);
-    openPresets();
+    OpenPresets();
     EXPECT_EQ(server.Requests().size(), 1u) << "once a week";
-    ServiceSettings() = {};
+}
+
+TEST_F(PresetExchange, WaitsWhileTheirFileIsDamaged) {
+    const std::string file =
+        user.folder / ("Tarnwell/" + plugin.presets.document->name.ToUtf8() + "presets.xml");
+    std::filesystem::create_directories(std::filesystem::path(file).parent_path());
+    writeTestFile(file, "no presets");
+    HTTPServer server{{{HTTPServer::Reply("nothing")}}};
+    ServiceSettings().host = server.Address("");
+    SetOnlinePresetExchange(plugin.presets, true);
+    instance.editor.Attach(1);
+    OpenPresets();
+    EXPECT_TRUE(server.Requests().empty());
+    EXPECT_EQ(readTestFile(file), "no presets") << "the user has not been told yet";
 }
 
 TEST_F(Editor, AValueThatIsTypedIsNotForTheNextPreset) {

@@ -146,6 +146,21 @@ TEST_F(Edits, TheMouseSelects) {
     EXPECT_EQ(select(TwSystemEvent::LeftDoubleClick, width, width - 8), (Range{4, 7}));
 }
 
+TEST_F(Edits, FastClicksOnTheScrollBarOnlyScroll) {
+    TwEdit& edit = Add("1\n2\n3\n4\n5\n6\n7\n8\n9\n10\n11\n12\n13\n14\n15\n16", true);
+    Open();
+    auto& bar = Find<TwScrollBar>(edit, "VScrollBar");
+    const int x = bar.GetWindowOrigin().x - edit.GetWindowOrigin().x + bar.GetSize().x / 2;
+    const int y = bar.GetWindowOrigin().y - edit.GetWindowOrigin().y + bar.GetSize().y - 3;
+    for (const auto press : {TwSystemEvent::LeftDown, TwSystemEvent::LeftDoubleClick}) {
+        const int before = bar.GetPosition();
+        Mouse(press, edit, x, y, TwSystemEvent::LeftButton);
+        Mouse(TwSystemEvent::LeftUp, edit, x, y);
+        EXPECT_GT(bar.GetPosition(), before);
+        EXPECT_TRUE(edit.GetSelection().IsEmpty());
+    }
+}
+
 TEST_F(Edits, LongLinesScrollWithTheCursor) {
     TwEdit& edit = Add("a text that is much longer than its field");
     Open();

@@ -146,4 +146,20 @@ TEST_F(Caption, DoubleClickCollapsesPanels) {
     EXPECT_EQ(panel->GetSize().y, height);
 }
 
+TEST_F(Caption, FastClicksOnAButtonAreOnlyForThatButton) {
+    const TwCaptionButton& button = Add(*panel, "Next");
+    panel->collapsable = true;
+    ASSERT_TRUE(gui.Connect() && window.OpenInside(1));
+    const int height = panel->GetSize().y;
+    const TwVector2DT<int> corner = style.GetCaptionButtonControl(button)->GetWindowOrigin();
+    for (const auto press : {TwSystemEvent::LeftDown, TwSystemEvent::LeftDoubleClick}) {
+        clicked = nullptr;
+        display.Send({press, corner.x + 5, corner.y + 5, TwSystemEvent::LeftButton});
+        display.Send({TwSystemEvent::LeftUp, corner.x + 5, corner.y + 5});
+        gui.Pump();
+        EXPECT_EQ(clicked, &button);
+        EXPECT_EQ(panel->GetSize().y, height);
+    }
+}
+
 } // namespace
