@@ -129,7 +129,14 @@ void TwPresetDocument::MergeOlderFile() {
         TwXMLItem presets;
         if (!presets.Parse(bytes)) return;
         CompressPresets(presets); // first, because marks stay readable only outside
-        ChangeFile([&](TwXMLItem& root) { return MergePresetTrees(root, presets, 0) > 0; });
+        ChangeFile([&](TwXMLItem& root) {
+            if (Refresh().state != State::Missing) return MergePresetTrees(root, presets, 0) > 0;
+            const TwXMLItem starters = root; // they only fill up what the user has
+            root.DeleteAllSubItems();
+            MergePresetTrees(root, presets, 0);
+            MergePresetTrees(root, starters, 0);
+            return true;
+        });
         if (IsWholeDocument(bytes, presets))
             TwFile::Delete(older);
         else

@@ -171,8 +171,8 @@ std::unique_ptr<TwXMLItem> TwPresetManager::MakePreset(const TwString& newName, 
     return preset;
 }
 
-void TwPresetManager::StoreNewPreset(const TwString& newName) {
-    const std::unique_ptr<TwXMLItem> preset = MakePreset(newName, nullptr, nullptr);
+void TwPresetManager::StoreNewPreset(const TwString& newName, const TwXMLItem* saved) {
+    const std::unique_ptr<TwXMLItem> preset = MakePreset(newName, nullptr, saved);
     document->Change([&](TwXMLItem& root) {
         *root.AddSubItem(preset->name) = *preset;
         return true;

@@ -76,11 +76,12 @@ public:
     /// Whether lists show the preset and stepping stops at it.
     bool Fits(const TwXMLItem& preset) const;
 
-    // Storing. The kinds that have no names ignore them.
+    // Storing. The kinds that have no names ignore them. `saved` is what `target.save` wrote earlier; null:
+    // as it is now.
     /// Appends the target's state to the root folder and leaves the current index alone.
-    void StoreNewPreset(const TwString& newName = {});
+    void StoreNewPreset(const TwString& newName = {}, const TwXMLItem* saved = nullptr);
     // These take elements of any state of the document and return false when those are gone meanwhile. The
-    // preset becomes the current one. `saved` is what `target.save` wrote earlier; null: as it is now.
+    // preset becomes the current one.
     bool AddPreset(const TwXMLItem& folder, const TwString& newName, const TwXMLItem* saved = nullptr);
     /// The preset keeps its name and its place.
     bool ReplacePreset(const TwXMLItem& old, const TwXMLItem* saved = nullptr);

@@ -107,6 +107,9 @@ TwTask<> TwPresetBar::Apply(int index) {
 }
 
 TwTask<> TwPresetBar::Add() {
+    TwXMLItem saved("preset"); // first: MIDI may bring other settings while the user is typing
+    const std::function<void()> save = [&] { manager_.target.save(saved); };
+    if (!co_await RunOrReport(control_.GetWindow(), save)) co_return;
     TwString name;
     if (manager_.target.named) {
         TwTextQuestion question;
@@ -119,6 +122,6 @@ TwTask<> TwPresetBar::Add() {
             name = question.text = *answer;
         }
     }
-    const std::function<void()> store = [this, name] { manager_.StoreNewPreset(name); };
+    const std::function<void()> store = [&] { manager_.StoreNewPreset(name, &saved); };
     co_await RunOrReport(control_.GetWindow(), store);
 }

@@ -195,6 +195,16 @@ TEST_F(Document, StartersAreThereUntilTheUserHasAFile) {
     EXPECT_TRUE(Names().empty()) << "and nothing takes the place of a damaged file";
 
     std::filesystem::remove(File());
-    Write(folder.path + "/Thingpresets.xml", R"(<r><preset name="Old"/></r>)");
+    const std::string older = folder.path + "/Thingpresets.xml";
+    Write(older, R"(<r><preset name="Old"/></r>)");
     EXPECT_EQ(Names(), (std::set<std::string>{"First", "Old", "Second"}));
+
+    // The user's own one stays when a starter has the same name.
+    std::filesystem::remove(File());
+    Write(older, R"(<r><preset name="first" value="mine"/></r>)");
+    EXPECT_EQ(Names(), (std::set<std::string>{"Second", "first"}));
+    EXPECT_FALSE(std::filesystem::exists(older));
+    Thing thing;
+    EXPECT_TRUE(thing.presets.LoadPresetAt(0));
+    EXPECT_EQ(thing.value, "mine");
 }
