@@ -178,12 +178,10 @@ private:
         const TwString user = TwFile::GetFileName(TwFile::GetSystemPath(TwFile::UserPath));
         for (const TwString& place : {"/media/" + user, "/run/media/" + user, TwString("/mnt")}) {
             if (!TwFile::IsDirectory(place)) continue;
-            TwStringList names;
             try {
-                TwFile::ListFiles(true, false, {}, place, false, names);
+                TwFile::ListFiles(true, false, {}, place, false, drives);
             } catch (const TwException&) { // not for this user
             }
-            for (const TwString& name : names) drives.Append(CombinePaths(place, name));
         }
         menu_ = std::make_unique<TwMenu>(tree_);
         TwFileIcons icons(tree_.GetStyle());
