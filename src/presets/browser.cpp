@@ -51,7 +51,7 @@ TwPresets LoadPackedPresets(TwPresetManager& manager) {
     };
     try {
         if (std::ranges::any_of(CollectPresets(*presets), isPlain) &&
-            manager.document->GetDamagedFile().IsEmpty())
+            manager.document->DescribeDamage().IsEmpty())
             presets = manager.document->Change([](TwXMLItem& root) { return CompressPresets(root) > 0; });
     } catch (const TwException&) { // they can be used as they are
     }

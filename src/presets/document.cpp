@@ -55,10 +55,14 @@ TwPresets TwPresetDocument::Read() {
     }
 }
 
-TwString TwPresetDocument::GetDamagedFile() {
+TwString TwPresetDocument::DescribeDamage() {
     try {
         const State state = Refresh().state;
-        if (state == State::Damaged || state == State::Unreadable) return GetPath();
+        if (state == State::Damaged || state == State::Unreadable)
+            return Format(
+                Translate("The presets in \"{0}\" could not be read, or not all of them. The file is "
+                          "kept."),
+                GetPath());
     } catch (const TwException&) { // the user has no folder for data
     }
     return {};

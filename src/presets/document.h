@@ -31,8 +31,9 @@ public:
     /// What the file holds now, or the starter presets as long as there is no file. Empty, but never null,
     /// when it cannot be read.
     TwPresets Read();
-    /// The file's path when it cannot be read, or not to its end; otherwise empty. It is never overwritten.
-    TwString GetDamagedFile();
+    /// Tells the user when the file cannot be read, or not to its end; otherwise empty. It is never
+    /// overwritten.
+    TwString DescribeDamage();
 
     /// The only way to change presets. `change` gets what the file holds now, and when it returns true the
     /// file is replaced by what it has made of that. Meanwhile nobody else changes the file. When anything is

@@ -177,6 +177,8 @@ void Product::RandomizeBank(TwMultiParameter& multiParameter, int bank) {
 void Product::SetGainOfAllPresets(const std::function<void(int presetsDone)>& wait) {
     constexpr int Waits = 50;
     gainAveragingTime = 3.0;
+    gainCompensation = true;
+    InitProcessing();                               // it may have been on, with a shorter time
     const TwPresets before = presets.LoadPresets(); // others may add some meanwhile
     int done = 0;
     for (const TwXMLItem* preset : CollectPresets(*before)) {

@@ -189,7 +189,7 @@ TwTask<> ProductHeader::ExchangePresets() {
     const TwString address = plugin_.presets.exchangeAddress;
     const std::shared_ptr<TwPresetDocument> document = plugin_.presets.document;
     if (isExchanging_ || address.IsEmpty() || !IsExchangeDue(*document->Read())) co_return;
-    if (!document->GetDamagedFile().IsEmpty()) co_return; // the user hears of it first
+    if (!document->DescribeDamage().IsEmpty()) co_return; // the user hears of it first
     isExchanging_ = true;
     const TwServiceRequest::Work work = [=](const TwNetworkLimits& limits) {
         return ExchangeOnline(*document, address, limits);

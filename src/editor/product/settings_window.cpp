@@ -188,6 +188,11 @@ void SettingsWindow::OnClicked(const TwOnNotifyParams& params) {
 void SettingsWindow::Inform(const TwString& text) { tasks_.Start(ShowInformation(*this, Translate(text))); }
 
 TwTask<> SettingsWindow::ExchangePresets() {
+    const TwString damage = plugin_.presets.document->DescribeDamage();
+    if (!damage.IsEmpty()) { // and a part of the presets would take the file's place
+        co_await ShowError(*this, damage);
+        co_return;
+    }
     int added = 0;
     TwLongWork work{Translate("Searching for an internet connection for the online preset exchange"),
                     [&](TwProgress& progress) {

@@ -95,7 +95,8 @@ void TwWindow::Cancel() {
 void TwWindow::CancelQuestions() {
     for (size_t i = 0; i < ownedWindows_.size(); ++i) {
         TwWindow& window = *ownedWindows_[i];
-        window.then_ && !window.takesLateAnswers ? window.Cancel() : window.CancelQuestions();
+        if (window.takesLateAnswers) continue;
+        window.then_ ? window.Cancel() : window.CancelQuestions();
     }
 }
 

@@ -108,7 +108,7 @@ public:
     bool saveWindowPos = true, saveWindowSize = true;
     bool saveOnAcceptOnly = false;
     bool mouseWhileInactive = false;
-    bool takesLateAnswers = false; // `CancelQuestions` leaves it: whoever asks sees whether the answer fits
+    bool takesLateAnswers = false; // `CancelQuestions` leaves it: an answer knows what it is for
     int frameBorder = 6;           // where the edges can be dragged
 
 protected:

@@ -105,6 +105,7 @@ TwContent ShowPresetName(const TwXMLItem& preset, const TwControl&) {
 TwPresetWindow::TwPresetWindow(TwWindow& owner, TwPresetManager& manager, TwPresetRow row)
     : TwWindow(owner, manager.name + "presets", Translate("Presets")), manager_(manager),
       row_(std::move(row)), browser_(manager) {
+    takesLateAnswers = true; // a preset holds what was heard when its name was asked for
     SetCaptionType(TwCaptionType::Normal);
     SetHelpText(Translate("<name>Preset management window</name> manages your presets."));
     const TwCloseButtonBar close(this);
@@ -198,12 +199,8 @@ void TwPresetWindow::OnTimer() {
     if (!IsOpen()) return;
     Refresh();
     if (std::exchange(hasWarned_, true)) return;
-    const TwString file = manager_.document->GetDamagedFile();
-    if (!file.IsEmpty())
-        ReportError(*this,
-                    Format(Translate("The presets in \"{0}\" could not be read, or not all of them. The "
-                                     "file is kept."),
-                           file));
+    const TwString damage = manager_.document->DescribeDamage();
+    if (!damage.IsEmpty()) ReportError(*this, damage);
 }
 
 void TwPresetWindow::Refresh() {

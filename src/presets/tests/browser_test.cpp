@@ -68,7 +68,7 @@ TEST_F(Browser, LeavesADamagedFileToTheUser) {
     Write(File(), cut);
     TwPresetBrowser browser(thing.presets);
     EXPECT_EQ(Content(File()), cut);
-    EXPECT_FALSE(thing.presets.document->GetDamagedFile().IsEmpty()) << "the window can tell of it";
+    EXPECT_FALSE(thing.presets.document->DescribeDamage().IsEmpty()) << "the window can tell of it";
     Do(browser, Command::Load);
     EXPECT_EQ(thing.value, "1");
 }

@@ -5,6 +5,7 @@
 #include "gui/core/tests/test_window.h"
 #include "io/tests/http_server.h"
 #include "module/module.h"
+#include "platform/tests/test_folder.h"
 #include "plugin/channel_mode.h"
 #include "plugin/frame/preferences.h"
 #include "plugin/ui_link.h"
@@ -114,6 +115,20 @@ TEST_F(SettingsWindows, ExchangePresetsWhenTheyAreAskedTo) {
     }
     EXPECT_EQ(title, "Error");
     EXPECT_TRUE(server.Requests().at(0).starts_with("POST /twonlinepresetexchange.php "));
+}
+
+TEST_F(SettingsWindows, ExchangeNoPresetsOfADamagedFile) {
+    const std::string file =
+        user.folder / ("Tarnwell/" + plugin.presets.document->name.ToUtf8() + "presets.xml");
+    std::filesystem::create_directories(std::filesystem::path(file).parent_path());
+    writeTestFile(file, "no presets");
+    Open();
+    {
+        const Gui::Door door(gui);
+        static_cast<TwButton*>(Find(*settings, "onlinepresetexchangenow"))->Click();
+    }
+    EXPECT_EQ(display.GetWindow(display.GetWindowCount() - 1).request.title, "Error");
+    EXPECT_EQ(readTestFile(file), "no presets");
 }
 
 TEST_F(SettingsWindows, FollowWhatIsChangedElsewhere) {
