@@ -207,7 +207,7 @@ struct MultiParameterStrip::Item final : TwEventTarget {
     TwMultiParameter& parameter;
     MultiParameterControls controls{parameter};
     TwButton *button = nullptr, *switchButton = nullptr;
-    TwControl* tracker = nullptr;
+    TwControlValue* tracker = nullptr;
     std::unique_ptr<TwMenu> menu;
 };
 
@@ -282,6 +282,8 @@ MultiParameterStrip::MultiParameterStrip(TwControl* parent, TwFrame& frame, cons
 MultiParameterStrip::~MultiParameterStrip() { DeleteChildren(); }
 
 void MultiParameterStrip::OnRefresh(const TwOnItemParams<uint32_t>& params) {
+    if (params.item & TwUILink::ActivePresets)
+        for (const auto& item : items_) item->tracker->CloseWindows(); // typed for other settings
     if (params.item & (TwUILink::MultiParameterControls | TwUILink::Layout)) Update();
 }
 

@@ -9,6 +9,7 @@
 #include "gui/core/grid_layout.h"
 #include "gui/core/panels.h"
 #include "gui/core/side_layout.h"
+#include "gui/core/style.h"
 #include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/message_dialog.h"
 #include "gui/richtext/document.h"
@@ -59,6 +60,7 @@ TwEqualizerBandWindow::TwEqualizerBandWindow(TwEqualizerEditor& editor, TwEquali
     new TwLayoutOccupyBorder(this, 0, 4, 0, 0);
     TwOkCancelButtonBar(this, false);
     Actualise();
+    GetStyle().OnChanged.Connect<&TwEqualizerBandWindow::OnStyle>(this);
 }
 
 /// All others are narrow enough to stand beside each other.
@@ -84,7 +86,6 @@ void TwEqualizerBandWindow::AddTypes() {
             rows->AppendControl(container);
             row = new TwLayoutHorizontal(container);
         }
-        pictures_[i] = LoadBandTypePicture(type, *this);
         TwButton* const button = types_[i] = new TwButton(container, {}, MakeLabel(""));
         button->minimalClientSize.y = 35;
         button->onClick = [this, type] { Edit([=](BandPoint& band) { band.type = type; }); };
@@ -204,7 +205,7 @@ void TwEqualizerBandWindow::Actualise() {
         auto content = TwContent::Create();
         const auto document = TwSTML::FromMarkup(TwString("<tr><td autosize=1><img number=0><td><b>") +
                                                  GetFilterTypeDisplayName(type, band_.order + 1, "<p><i>"));
-        document->RegisterImage(0, pictures_[i]);
+        document->RegisterImage(0, LoadBandTypePicture(type, *this));
         content->document = document;
         types_[i]->SetContent(content);
     }

@@ -34,6 +34,10 @@ private:
                              const TwString& help, std::unique_ptr<TwValue> value);
     template<class Change> void Edit(const Change& change);
     void OnChanged(const TwOnNotifyParams&);
+    void OnStyle(const TwOnNotifyParams&) {
+        shownOrder_ = -1;
+        Actualise();
+    }
     void OnLinearChanged(const TwOnItemParams<TwCaptionButton*>&) { OnChanged({}); }
     void OnInvertGain(const TwOnItemParams<TwCaptionButton*>&);
     void OnDocument(const TwOnItemParams<TwCaptionButton*>& params);
@@ -48,7 +52,6 @@ private:
     const int index_;
     BandPoint& band_;
     std::array<TwButton*, TypeCount> types_;
-    std::array<std::shared_ptr<const TwBitmap>, TypeCount> pictures_;
     std::vector<TwControlValue*> values_;
     TwControlValue *gain_ = nullptr, *q_ = nullptr;
     TwSwitcher* order_ = nullptr;

@@ -9,6 +9,7 @@
 #include "gui/core/style.h"
 #include "gui/raster/shades.h"
 #include "gui/values/selector.h"
+#include "io/store.h"
 #include "module/module.h"
 #include "values/number_kinds.h"
 #include "values/units.h"
@@ -112,7 +113,12 @@ public:
         for (int i = 0; i < Count; ++i) {
             colors_[i].alpha = 255;
             colors_[i].FromHSV(uint8_t(i * 255 / 8), 100, i % 2 ? 60 : 120);
-            icons_[i] = LoadScaledPicture(Format("Eqeqpoint{0}", i + 1), editor.GetStyle());
+        }
+        LoadIcons();
+    }
+    void LoadIcons() {
+        for (int i = 0; i < Count; ++i) {
+            icons_[i] = LoadScaledPicture(Format("Eqeqpoint{0}", i + 1), editor_.GetStyle());
             if (!icons_[i].IsEmpty()) icons_[i].Colorize(colors_[i]);
         }
     }
@@ -151,6 +157,11 @@ private:
     }
     Info GetInfo(const TwGraphEditor& editor) const override;
     void AfterInput(TwGraphEditor&) override { editor_.Apply(); }
+    bool SaveSettings(TwXMLItem& item) const override {
+        TwEqualizerSettings(equalizer_).StoreBands({true, &item});
+        return true;
+    }
+    void LoadSettings(const TwXMLItem& item) override;
 
     template<class Change> void EditBand(int band, const Change& change) {
         editor_.EditBand(band, [&](BandPoint& changed) {
@@ -313,6 +324,14 @@ bool TwEqualizerEditor::Bands::OnDoubleClick(TwVector2DT<int> at) {
     return true;
 }
 
+void TwEqualizerEditor::Bands::LoadSettings(const TwXMLItem& item) {
+    if (!item.GetSubItem("point")) return; // older ones have none
+    TwXMLItem source = item;
+    TwEqualizerSettings loaded = equalizer_;
+    loaded.StoreBands({false, &source});
+    editor_.Edit([&](TwEqualizerProcessor& equalizer) { std::ranges::copy(loaded.bands, equalizer.bands); });
+}
+
 std::optional<TwStdCursor> TwEqualizerEditor::Bands::GetCursor(const TwGraphEditor&,
                                                                TwVector2DT<int> point) const {
     const bool isDragged = dragged_.part != Part::None;
@@ -348,6 +367,7 @@ TwEqualizerEditor::TwEqualizerEditor(TwControl* parent, TwEqualizerProcessor& eq
     ShowResponse(true);
     areas_.inFront = true;
     AddGraph(areas_);
+    GetStyle().OnChanged.Connect<&TwEqualizerEditor::OnStyle>(this);
 }
 
 TwEqualizerEditor::~TwEqualizerEditor() { StopListening(); }
@@ -377,6 +397,12 @@ void TwEqualizerEditor::Actualise() {
     std::erase_if(boundControls_, [](const auto& bound) { return !bound->isThere; });
     for (const auto& bound : boundControls_) Show(*bound);
     Invalidate();
+}
+
+void TwEqualizerEditor::OnStyle(const TwOnNotifyParams&) {
+    bands_->LoadIcons();
+    for (const auto& bound : boundControls_) bound->shownType = -1;
+    Actualise();
 }
 
 void TwEqualizerEditor::ShowResponse(bool shown, const TwEqualizerProcessor* other) {

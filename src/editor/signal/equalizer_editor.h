@@ -99,6 +99,7 @@ private:
 
     void Apply();
     void StopListening();
+    void OnStyle(const TwOnNotifyParams&);
     void Show(BoundControl& bound);
     void OnBoundControl(const TwOnNotifyParams& params);
 

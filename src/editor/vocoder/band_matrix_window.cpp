@@ -58,6 +58,13 @@ void BandMatrixWindow::Actualise() {
     ReadCells();
 }
 
+/// Another grid would end what the user is drawing in this one.
+void BandMatrixWindow::OnTimer() {
+    const bool isDrawing = grid_->HasMouseCapture();
+    SetTimer(isDrawing ? 50 : 0);
+    if (!isDrawing) Actualise();
+}
+
 void BandMatrixWindow::ReadCells() {
     {
         const TwLockGuard guard(*effect_.lock);

@@ -20,7 +20,8 @@ public:
     }
 
 private:
-    void OnBandCount(const TwOnNotifyParams&) { Actualise(); }
+    void OnBandCount(const TwOnNotifyParams&) { OnTimer(); }
+    void OnTimer() override;
     void OnGridChanged(const TwOnNotifyParams&);
     void CreateGrid();
     void ReadCells();

@@ -160,6 +160,38 @@ TEST_F(EqualizerEditor, AnOpenBandWindowFollowsPresets) {
     EXPECT_TRUE(getPicture() == followed);
 }
 
+TEST_F(EqualizerEditor, ItsBandsBelongToItsState) {
+    equalizer.bands[2].enabled = true;
+    equalizer.bands[2].gain = 7;
+    equalizer.Update();
+    const size_t sections = equalizer.GetSections().size();
+    TwXMLItem state;
+    TwControl& control = *editor;
+    EXPECT_TRUE(control.SaveState(state));
+    const auto restore = [&](const TwXMLItem& stored) {
+        equalizer.ResetBands();
+        equalizer.bands[3].type = TwAudioFilters::AllPass;
+        equalizer.Update();
+        const Gui::Door door(gui);
+        control.RestoreState(stored);
+    };
+    restore(state);
+    gui.Pump();
+    EXPECT_TRUE(equalizer.bands[2].enabled);
+    EXPECT_EQ(equalizer.bands[2].gain, 7);
+    EXPECT_EQ(equalizer.bands[3].type, TwAudioFilters::Peak);
+    EXPECT_EQ(equalizer.GetSections().size(), sections);
+    EXPECT_EQ(changes, 1);
+
+    // Older ones know no bands.
+    TwXMLItem older;
+    older.AddSubItem("graph0");
+    restore(older);
+    gui.Pump();
+    EXPECT_EQ(equalizer.bands[3].type, TwAudioFilters::AllPass);
+    EXPECT_EQ(changes, 1);
+}
+
 TEST_F(EqualizerEditor, TellsWhichBandWasEdited) {
     Mouse(Event::LeftDown, GetBand(3), Event::LeftButton); // which only lets hear it
     EXPECT_EQ(edited, "");

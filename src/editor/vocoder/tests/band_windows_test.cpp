@@ -63,6 +63,45 @@ TEST_F(BandWindows, TheMatrixRoutesTheBandsThatItShows) {
     EXPECT_EQ(matrix[4][1], 0);
 }
 
+TEST_F(BandWindows, AStrokeGoesOnWhileTheNumberOfBandsChanges) {
+    const OwnUserData user;
+    TwFrame frame("Ombrel", OmbrelAudioEffectPluginInterface);
+    frame.Initialize();
+    SilentHost host;
+    frame.adapter = &host;
+    auto& modulated = static_cast<Effect&>(*frame.GetEffectHost().QueryInstance());
+    gui.Connect();
+    window.OpenInside(1);
+    BandMatrixWindow bands(window, modulated);
+    Do([&] { bands.ShowWindow(); });
+    const int count = int(modulated.parameters[Effect::BandCount].value);
+    const auto send = [&](TwSystemEvent::Type type, int column, uint8_t state) {
+        const auto& grid = Find<TwCheckGrid>(bands, "Matrix");
+        const TwVector2DT<int> origin = grid.GetWindowOrigin(), size = grid.GetSize();
+        display.Send({type, origin.x + (2 * column + 1) * size.x / (2 * count), origin.y + size.y / 2, state},
+                     1);
+        display.time += 100;
+        gui.Pump();
+        gui.Pump();
+    };
+    const auto countDrawn = [&] {
+        int drawn = 0;
+        for (int column = 0; column < count; ++column) drawn += modulated.bands.matrix[column][count / 2];
+        return drawn;
+    };
+    send(TwSystemEvent::LeftDown, 0, TwSystemEvent::LeftButton);
+    frame.SetParameter(frame.FindParameterIndex("Filters - Bands"), 0);
+    Do([&] { frame.UpdateEditors(); });
+    send(TwSystemEvent::MouseMove, count - 1, TwSystemEvent::LeftButton);
+    EXPECT_EQ(countDrawn(), count);
+    send(TwSystemEvent::LeftUp, count - 1, 0);
+    // Now it shows as many as there are.
+    const int fewer = int(modulated.parameters[Effect::BandCount].value);
+    send(TwSystemEvent::LeftDown, count - 1, TwSystemEvent::LeftButton);
+    EXPECT_EQ(modulated.bands.matrix[fewer - 1][fewer / 2], 1);
+    frame.adapter = nullptr;
+}
+
 TEST_F(BandWindows, CurvesAreEditedOneByOne) {
     BandCurvesWindow curves(window, effect);
     auto& graph = Find<TwEnvelopeEditorControl>(curves, "Graphs");

@@ -52,6 +52,27 @@ TEST_F(EnvelopeEditor, OkKeepsThem) {
     EXPECT_EQ(curve.points[1]->y, 0.5);
 }
 
+/// Input also comes while windows are painted, and hosts play the same curve all the time.
+TEST_F(EnvelopeEditor, WhatIsDoneWhileItIsPaintedIsNotLost) {
+    const TwEnvelope first = curve;
+    TwGraphEditor& plot = GetControl().GetGraphEditor();
+    const TwVector2DT<int> origin = plot.GetWindowOrigin(), size = plot.GetSize();
+    int calls = 0;
+    gui.onPump = [&] {
+        editor->SetEnvelope(curve);
+        if (++calls != 2) return; // after the last look at the input
+        display.Send({TwSystemEvent::LeftDoubleClick, origin.x + size.x / 2, origin.y + size.y / 4,
+                      TwSystemEvent::LeftButton},
+                     1);
+    };
+    gui.Pump();
+    gui.Pump();
+    EXPECT_EQ(curve.points.Count(), 3);
+    EXPECT_EQ(editor->GetEnvelope().points.Count(), 3);
+    Finish("cancelbutton");
+    EXPECT_TRUE(curve == first);
+}
+
 TEST_F(EnvelopeEditor, ScalesFollowTheFirstCurve) {
     const TwAxis& axis = GetControl().GetGraphEditor().axisY;
     ASSERT_EQ(axis.ticks.size(), 11u);
