@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <utility>
 
 /// A number, switch or colour that a value or a control edits: either its own, or a variable of the owner,
@@ -57,3 +58,12 @@ private:
     void* variable_ = nullptr;
     const Access* access_ = nullptr;
 };
+
+/// Makes a value for a variable that may hold anything, as what was stored may: it stays until the user
+/// changes it. `arguments` are those behind the link.
+template<class Value, class... Arguments>
+std::unique_ptr<Value> LinkAsItIs(const decltype(Value::value)& link, const Arguments&... arguments) {
+    auto made = std::make_unique<Value>(link.Get(), arguments...);
+    made->value.Assign(link);
+    return made;
+}

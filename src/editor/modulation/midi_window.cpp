@@ -224,19 +224,19 @@ TwPanel* MIDIWindow::AddSource(TwPanel* panel, std::function<TwMIDISource&()> so
     AddLearn(panel, AddPlain<bool>([source]() -> TwRelaxed<bool>& { return source().learning; }));
     Field& channel = AddPlain<int32_t>([source]() -> TwRelaxed<int32_t>& { return source().channel; });
     AddSwitcher(panel, "Channel", "<name>Channel</name> defines the MIDI channel that is listened to.",
-                std::make_unique<TwValueList>(&channel, TwMIDISource::ChannelNames,
-                                              int(std::size(TwMIDISource::ChannelNames))))
+                LinkAsItIs<TwValueList>(&channel, TwMIDISource::ChannelNames,
+                                        int(std::size(TwMIDISource::ChannelNames))))
         ->layoutRatio.x = 60; // names of controllers are longer
     Field& number = AddPlain<int32_t>([source]() -> TwRelaxed<int32_t>& { return source().number; });
     if (fromNotes)
         AddSwitcher(panel, "Note",
                     "<name>Note</name> defines the MIDI note that moves the parameter. It is used in the "
                     "On/Off and Switch modes.",
-                    std::make_unique<TwValueMIDINote>(&number), "Controller");
+                    LinkAsItIs<TwValueMIDINote>(&number), "Controller");
     else
         AddSwitcher(panel, "Controller",
                     "<name>Controller</name> defines the MIDI controller that is listened to.",
-                    std::make_unique<TwValueList>(&number, GetSourceNames()));
+                    LinkAsItIs<TwValueList>(&number, GetSourceNames()));
     return panel;
 }
 
@@ -303,7 +303,7 @@ void MIDIWindow::AddControllers(TwControl* parent) {
         "and <value>Down only</value> begin at <reference>Value</reference>: upwards, a value of 10% and a "
         "depth of 50% give 10% to 60%.<p><value>Interval</value> goes from there to <reference>Max "
         "value</reference>.",
-        std::make_unique<TwValueList>(
+        LinkAsItIs<TwValueList>(
             &AddPlain<int32_t>([this]() -> TwRelaxed<int32_t>& { return GetController().rangeMode; }),
             TwRangeModeNames, int(std::size(TwRangeModeNames))))
         ->OnNotify.Connect<&MIDIWindow::OnSelect>(this);

@@ -138,8 +138,7 @@ void TwEqualizerBandWindow::AddGeneral(int band) {
                      value(Value::Gain));
     if (!HasSliders()) new TwLayoutGrid(panel, 2);
     order_ = new TwSwitcher(
-        panel, "Order",
-        std::make_unique<TwValueList>(link(band_.order), OrderNames, int(std::size(OrderNames))));
+        panel, "Order", LinkAsItIs<TwValueList>(link(band_.order), OrderNames, int(std::size(OrderNames))));
     order_->SetHelpText(Translate("<name>Order</name> makes some of the filters steeper. The default is 12 "
                                   "dB/oct, with 2-pole filters; 24 dB/oct uses 4-pole filters, and so on."));
     AddControlWithLabel(panel, MakeLabel("Order"), order_);

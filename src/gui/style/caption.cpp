@@ -70,6 +70,7 @@ TwButton* TwCaption::MakeButton(const TwString& name, const TwContent& content, 
 }
 
 void TwCaption::Place(TwButton& button, bool isSeparated) {
+    if (button.minimalSize.x == 0) button.ComputeMinimalSize(); // the window is being measured anew
     if (free_ < panel_->GetFullSize().x) {
         free_ -= control_.GetStyle().GetMetric(TwStyleMetric::LayoutSpace);
         if (isSeparated) free_ -= 8;

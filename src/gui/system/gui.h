@@ -117,6 +117,7 @@ private:
     const TwCursorImage* cursorOverride_ = nullptr;
     TwPointer pointer_;
     bool hadInput_ = false;
+    GuiWindow* keyWindow_ = nullptr; // in which the key that is down was pressed
     GuiWindow* pressedWindow_ = nullptr;
     uint8_t pressed_ = 0;    // buttons that are down in there
     int64_t quietUntil_ = 0; // on the clock of the screen

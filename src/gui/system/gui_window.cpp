@@ -184,6 +184,7 @@ void GuiWindow::Close() {
     uncovered_.Clear();
     std::erase(gui.popUps_, this);
     if (gui.pressedWindow_ == this) gui.pressed_ = 0;
+    if (gui.keyWindow_ == this) gui.keyWindow_ = nullptr;
     const bool isSubmenu = wasPopUp && !gui.popUps_.empty(); // which closes because the mouse has moved on
     if (!isSubmenu) gui.IgnoreClicks(QuietTime); // meant for this window, they must not meet the next one
     GuiWindow* const owner = std::exchange(owner_, nullptr);
@@ -274,6 +275,10 @@ bool GuiWindow::DeliverKey(const TwSystemEvent& event) {
     if (!gui_.popUps_.empty())
         target = gui_.active_ && gui_.active_->BelongsTo(*gui_.popUps_.front()) ? gui_.active_
                                                                                 : gui_.popUps_.back();
+    // What opens and closes windows does not go on in the next one while it is held.
+    const bool decides = event.key == TwKeyReturn || event.key == TwKeySpace || event.key == TwKeyEscape;
+    if (event.isRepeated && decides && target != gui_.keyWindow_) return true;
+    if (event.type == TwSystemEvent::KeyDown && !event.isRepeated) gui_.keyWindow_ = target;
     return target->GetBlocker() || (target->IsOpen() && target->HandleEvent(event));
 }
 

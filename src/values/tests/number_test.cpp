@@ -316,6 +316,8 @@ TEST(Number, StepsThereAndBackEndAtTheDefault) {
     size.increment = 0.001;
     EXPECT_TRUE(size.Increment(1)) << "one notch is one step at least";
     EXPECT_NEAR(size.value.Get(), 1.1, 1e-9);
+    EXPECT_TRUE(size.Step(-1, 0)) << "and so is one click on an arrow";
+    EXPECT_NEAR(size.value.Get(), 1.0, 1e-9);
 }
 
 /// Whatever a value shows may be typed and pasted.

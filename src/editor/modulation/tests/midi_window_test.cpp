@@ -75,6 +75,22 @@ TEST_F(MIDIWindows, ARightClickSetsTheUsualValue) {
     }
 }
 
+TEST_F(MIDIWindows, ChangesNothingByBeingOpened) {
+    TwMIDIControllers& all = plugin.midiControllers;
+    TwRelaxed<int32_t>* const damaged[] = {
+        &all.controllers[0].source.number, &all.controllers[0].source.channel, &all.controllers[0].rangeMode,
+        &all.noteControllers[0].source.number, &plugin.presetController.source.number};
+    for (TwRelaxed<int32_t>* const number : damaged) *number = 500;
+    MIDIWindow midi(window, plugin);
+    Do([&] { midi.ShowWindow(); });
+    gui.Pump();
+    for (size_t i = 0; i < std::size(damaged); ++i) EXPECT_EQ(*damaged[i], 500) << i;
+    auto& controller = Find<TwControlValue>(midi, "Controller");
+    EXPECT_EQ(controller.GetValue()->GetDisplayText(), "");
+    Do([&] { controller.Increment(-1); });
+    EXPECT_EQ(*damaged[0], TwMIDISource::Count - 1);
+}
+
 TEST_F(MIDIWindows, EditsTheSelectedController) {
     MIDIWindow midi(window, plugin);
     auto& value = Find<TwControlValue>(midi, "Value");

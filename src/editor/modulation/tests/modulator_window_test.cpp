@@ -86,6 +86,15 @@ TEST_F(ModulatorWindows, FitLowScreens) {
         EXPECT_EQ(low->GetSize().y, 480) << low->GetName().ToUtf8();
 }
 
+TEST_F(ModulatorWindows, ChangeNothingByBeingOpened) {
+    TwLFO& damaged = plugin.modulators[0];
+    damaged.phaseSyncGroup = damaged.midiReset.channel = 99;
+    const Gui::Door door(gui);
+    const ModulatorWindow other(window, plugin, 0);
+    EXPECT_EQ(damaged.phaseSyncGroup, 99);
+    EXPECT_EQ(damaged.midiReset.channel, 99);
+}
+
 TEST_F(ModulatorWindows, CarriesAModulatorToAnotherOne) {
     ModulatorWindow other(window, plugin, 0);
     modulator.mode = TwLFO::Random;

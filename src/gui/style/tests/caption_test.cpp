@@ -76,7 +76,10 @@ TEST_F(Caption, TitleHasRoomBesideTheButtons) {
     panel->minimalClientSize = {10, 10};
     const TwCaptionButton& button = Add(*panel, "Presets");
     window.Arrange();
-    EXPECT_GT(Place(button).first, style.GetStdFont(TwStdFont::Bold)->GetTextWidth(panel->GetCaption()));
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_GT(Place(button).first, style.GetStdFont(TwStdFont::Bold)->GetTextWidth(panel->GetCaption()));
+        window.InvalidateMinimalSize(); // it is measured again
+    }
 }
 
 TEST_F(Caption, RichTitlesLookLikeOthers) {

@@ -299,6 +299,36 @@ TEST_F(GuiTest, DialogsGetTheKeysWhateverMenuIsOpen) {
     }
 }
 
+TEST_F(GuiTest, AHeldKeyAnswersOnlyWhereItWentDown) {
+    Open();
+    std::string dialogLog;
+    TestWindow dialog(gui, dialogLog, {30, 20});
+    const auto press = [&](uint32_t key, bool isRepeated) {
+        Event event{Event::KeyDown};
+        event.key = key;
+        event.isRepeated = isRepeated;
+        dialogLog.clear();
+        display.Send(event, display.GetWindowCount() - 1);
+        return Pump() + dialogLog;
+    };
+    const auto openDialog = [&] {
+        const Gui::Door door(gui);
+        EXPECT_TRUE(dialog.OpenAsDialog(*window, "Done"));
+    };
+    EXPECT_EQ(press(TwKeyReturn, false), "13 ");
+    EXPECT_EQ(press(TwKeyReturn, true), "13 ") << "it may write lines";
+    openDialog();
+    Pump();
+    EXPECT_EQ(press(TwKeyReturn, true), "");
+    EXPECT_EQ(press(TwKeyDown, true), "13 ") << "only moves through what has opened";
+    EXPECT_EQ(press(TwKeyReturn, false), "13 ");
+    dialog.Close();
+    Pump();
+    EXPECT_EQ(press(TwKeyReturn, true), "") << "it belonged to the dialog";
+    display.Send({Event::KeyUp});
+    EXPECT_EQ(Pump(), "14 ");
+}
+
 TEST_F(GuiTest, ADragStaysWithItsWindowToTheEnd) {
     Open();
     display.Send({Event::LeftDown, 5, 5, Event::LeftButton});

@@ -169,8 +169,12 @@ TEST_F(Input, AHeldKeyComesUpOnce) {
     EXPECT_TRUE(editor.PumpUntil([&] { return editor.window.events.size() > 12; }));
     user.KeyUp(KeyA);
     Settle();
+    user.Type(KeyA);
+    Settle();
+    const auto isFirst = [](const Event& event) { return event.type == Event::KeyDown && !event.isRepeated; };
+    EXPECT_EQ(std::ranges::count_if(editor.window.events, isFirst), 2);
     const std::vector<Event::Type> types = editor.window.TakeTypes();
-    EXPECT_EQ(std::ranges::count(types, Event::KeyUp), 1);
+    EXPECT_EQ(std::ranges::count(types, Event::KeyUp), 2);
     EXPECT_EQ(types.back(), Event::KeyUp);
 }
 
