@@ -9,7 +9,7 @@ uint32_t TwSynchronizationObject::Acquire(TwSynchronizationObject& object, uint3
     const uint32_t mode = flags & ModeMask;
     const int64_t deadline = DeadlineAfter(timeout);
     platform::LockGuard guard(object.lock_);
-    const auto isOpen = [&] { return !object.handedOver_ || object.IsHolder(); };
+    const auto isOpen = [&] { return object.turns_ == 0 || object.IsHolder(); };
     if (!WaitUntil(object.changed_, object.lock_, deadline, isOpen)) return 1;
 
     object.BeginWait(mode);
@@ -18,10 +18,14 @@ uint32_t TwSynchronizationObject::Acquire(TwSynchronizationObject& object, uint3
         // That this thread waits may let another one enter.
         object.changed_.wakeAll();
         ++object.waiting_;
-        acquired =
-            WaitUntil(object.changed_, object.lock_, deadline, [&] { return object.CanAcquire(mode); });
+        acquired = WaitUntil(object.changed_, object.lock_, deadline, [&] {
+            const bool canAcquire = object.CanAcquire(mode);
+            // Whoever cannot use its turn must not keep out those who could enter.
+            if (!canAcquire && object.turns_ > 0 && --object.turns_ == 0) object.changed_.wakeAll();
+            return canAcquire;
+        });
         --object.waiting_;
-        object.handedOver_ = false;
+        object.turns_ = 0;
         object.changed_.wakeAll();
     }
     if (acquired) object.DoAcquire(mode);
@@ -33,7 +37,7 @@ void TwSynchronizationObject::Release(TwSynchronizationObject& object, uint32_t 
     const uint32_t mode = flags & ModeMask;
     platform::LockGuard guard(object.lock_);
     object.DoRelease(mode);
-    object.handedOver_ = object.waiting_ > 0;
+    object.turns_ = object.waiting_;
     object.changed_.wakeAll();
 }
 

@@ -35,7 +35,7 @@ private:
     platform::Lock lock_;
     platform::Condition changed_;
     int waiting_ = 0;
-    bool handedOver_ = false; // to those who wait: who lets go would be back before they have woken up
+    int turns_ = 0; // of those who wait, before others: who lets go would be back before they have woken up
 };
 
 /// Holds such an object until the block ends, or nothing when there is none. Throws "Could not acquire

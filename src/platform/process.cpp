@@ -22,7 +22,8 @@ struct Start {
     const std::string& path;
     const std::vector<std::string>& arguments;
     const std::string& folder;
-    sigset_t signals{}; // those the program starts with blocked
+    const bool mustSucceed = false; // an early end with an error counts as a failure to start
+    sigset_t signals{};             // those the program starts with blocked
     pid_t process = 0;
     int failure = 0;
 };
@@ -52,42 +53,60 @@ void spawn(Start& start) {
     posix_spawn_file_actions_destroy(&actions);
 }
 
-bool waitForEnd(pid_t process, int& status) {
-    pid_t ended;
-    do {
-        ended = waitpid(process, &status, __WALL);
-    } while (ended < 0 && errno == EINTR);
-    return succeeded(ended);
+// 0 where the host collects all processes itself: then nobody else learns how they ended.
+int waitForEnd(pid_t process) {
+    int status = 0;
+    while (waitpid(process, &status, __WALL) < 0 && errno == EINTR) {
+    }
+    return status;
 }
 
-} // namespace
+// Needs SIGCHLD blocked, and no other child. Meanwhile the user's window stands still, so it is not for long.
+void watchBeginning(Start& start) {
+    sigset_t ends;
+    sigemptyset(&ends);
+    sigaddset(&ends, SIGCHLD);
+    constexpr timespec longest{0, 500'000'000};
+    int status = 0;
+    if (sigtimedwait(&ends, nullptr, &longest) < 0 || waitpid(start.process, &status, WNOHANG) <= 0) return;
+    if (status != 0) start.failure = ENOTSUP;
+}
 
-bool startProgram(const std::string& path, const std::vector<std::string>& arguments,
-                  const std::string& folder) {
+bool startAside(const std::string& path, const std::vector<std::string>& arguments, const std::string& folder,
+                bool mustSucceed) {
     // Nobody here will ask how the program ended, and a host that lives for days must not collect dead
     // processes. So a short-lived process starts it; after that one's end the system itself looks after the
     // program. It shares our memory, which copying would make the audio thread feel, and this thread stands
     // still until it is gone.
-    Start start{path, arguments, folder};
+    Start start{path, arguments, folder, mustSucceed};
     constexpr std::size_t stackSize = 1 << 17;
     const auto stack = std::make_unique<char[]>(stackSize);
     sigset_t all;
     sigfillset(&all);
     pthread_sigmask(SIG_SETMASK, &all, &start.signals);
     const pid_t helper = __clone(
-        [](void* start) {
-            spawn(*static_cast<Start*>(start));
+        [](void* argument) {
+            Start& start = *static_cast<Start*>(argument);
+            if (start.mustSucceed) signal(SIGCHLD, SIG_DFL); // only here; ignored, it would hide the end
+            spawn(start);
+            if (start.mustSucceed && start.failure == 0) watchBeginning(start);
             return 0;
         },
         stack.get() + stackSize, CLONE_VM | CLONE_VFORK, &start);
     const int failure = errno;
-    int status;
-    if (helper >= 0) waitForEnd(helper, status);
+    if (helper >= 0) waitForEnd(helper);
     pthread_sigmask(SIG_SETMASK, &start.signals, nullptr);
 
     if (helper < 0) start.failure = failure;
     if (start.failure != 0) setLastError(start.failure);
     return start.failure == 0;
+}
+
+} // namespace
+
+bool startProgram(const std::string& path, const std::vector<std::string>& arguments,
+                  const std::string& folder) {
+    return startAside(path, arguments, folder, false);
 }
 
 bool runProgram(const std::string& path, const std::vector<std::string>& arguments, const std::string& folder,
@@ -99,8 +118,7 @@ bool runProgram(const std::string& path, const std::vector<std::string>& argumen
         setLastError(start.failure);
         return false;
     }
-    int status = 0;
-    if (!waitForEnd(start.process, status)) return false;
+    const int status = waitForEnd(start.process);
     exitCode = WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
     return true;
 }
@@ -110,7 +128,8 @@ bool openWithDesktop(const std::string& target, const std::string& folder) {
         setLastError(EINVAL);
         return false;
     }
-    return startProgram("xdg-open", {target}, folder);
+    // Where there is no program for such a target, it ends with an error soon.
+    return startAside("xdg-open", {target}, folder, true);
 }
 
 } // namespace platform

@@ -12,11 +12,13 @@ namespace platform {
 bool startProgram(const std::string& path, const std::vector<std::string>& arguments,
                   const std::string& folder);
 
-// Waits for its end; a program that was killed has the exit code 128 plus the number of the signal.
+// Waits for its end; a program that was killed has the exit code 128 plus the number of the signal. Where
+// the host collects all ended processes itself, the code is 0.
 bool runProgram(const std::string& path, const std::vector<std::string>& arguments, const std::string& folder,
                 int& exitCode);
 
-// Hands a file or an address like "https://..." to the program that the user has chosen for its kind.
+// Hands a file or an address like "https://..." to the program that the user has chosen for its kind. False
+// when there is none; finding that out takes up to half a second.
 bool openWithDesktop(const std::string& target, const std::string& folder);
 
 } // namespace platform

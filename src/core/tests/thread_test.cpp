@@ -273,6 +273,40 @@ TEST(ReadWriteLock, LetsOthersInBetween) {
     busy.StopAndWait();
 }
 
+// A lock of its own rules, which do not say who holds it.
+class NestingLock final : public TwSynchronizationObject {
+public:
+    std::atomic<int> waiting = 0;
+
+private:
+    void BeginWait(uint32_t) override { ++waiting; }
+    bool CanAcquire(uint32_t) override { return entries_ == 0 || holder_ == platform::currentThread(); }
+    void DoAcquire(uint32_t) override {
+        holder_ = platform::currentThread();
+        ++entries_;
+    }
+    void EndWait(bool, uint32_t) override { --waiting; }
+    void DoRelease(uint32_t) override { --entries_; }
+
+    platform::ThreadId holder_{};
+    int entries_ = 0;
+};
+
+TEST(SynchronizationObject, LetsItsHolderInAgainWhileOthersWait) {
+    NestingLock lock;
+    WorkThread other([&](WorkThread&) {
+        TwSynchronizationGuard guard(&lock, 0);
+        return 0;
+    });
+    {
+        TwSynchronizationGuard guard(&lock, 0);
+        other.Start();
+        while (lock.waiting == 0) std::this_thread::yield();
+        for (int i = 0; i < 3; ++i) EXPECT_NO_THROW(TwSynchronizationGuard(&lock, 0, 10'000));
+    }
+    other.WaitForEnd();
+}
+
 TEST(TimedLocks, WaitAndCount) {
     TwMutex mutex;
     EXPECT_EQ(mutex.Lock(), 0u);

@@ -19,6 +19,7 @@
 #include "io/save_file.h"
 #include "values/number_kinds.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -69,6 +70,7 @@ TwBaseStyleConfiguration::TwBaseStyleConfiguration(TwWindow& owner, TwBaseStyle&
                           "them other colors, so that you can read them from where you play. You see each "
                           "change at once."));
     style_.SaveSettings(before_);
+    known_ = before_;
     style_.OnChanged.Connect<&TwBaseStyleConfiguration::OnStyle>(this);
 }
 
@@ -159,13 +161,20 @@ void TwBaseStyleConfiguration::Apply(const TwXMLItem& settings) {
 
 void TwBaseStyleConfiguration::ReadStyle() {
     for (int i = 0; i < ColorCount; ++i) colors_[i] = style_.GetMainColor(i);
+    style_.SaveSettings(known_);
     Invalidate();
 }
 
-/// Another window, or another instance, has changed it: there is nothing to take back any more.
+/// Another window, or another instance, has changed it: there is nothing to take back any more. Where the
+/// host only draws everything at another scale, the settings stay.
 void TwBaseStyleConfiguration::OnStyle(const TwOnNotifyParams&) {
-    if (isApplying_) return;
-    style_.SaveSettings(before_);
+    TwXMLItem settings;
+    style_.SaveSettings(settings);
+    const auto isKnown = [&](const TwAttribute* attribute) {
+        return known_.GetAttribute(attribute->name) == attribute->value;
+    };
+    if (isApplying_ || std::ranges::all_of(settings.GetAttributes(), isKnown)) return;
+    before_ = settings;
     definitionBefore_.reset();
     ReadStyle();
 }
@@ -258,6 +267,7 @@ TwControl* TwTexturedStyleConfiguration::AddStyles(TwControl* parent) {
     styles_->SetCaption(Translate("Available styles"), TwCaptionType::Normal);
     styles_->minVisibleRows = 8;
     styles_->minimalClientSize.x = 300;
+    styles_->beginsUnselected = true; // the file of the present one may be gone
     TwListBox::Items items;
     for (const TwString& name : TwTexturedStyle::ListStyles())
         items.push_back(std::make_unique<TwListBoxItem>(name));
@@ -331,6 +341,6 @@ void TwTexturedStyleConfiguration::SaveChoice(TwXMLItem& settings) const {
 void TwTexturedStyleConfiguration::LoadSettings(const TwXMLItem& settings) {
     if (styles_->GetFocusedItem())
         style_.LoadSettings(settings);
-    else // the one that is part of the program
+    else // the present one, which is not among them
         TwBaseStyleConfiguration::LoadSettings(settings);
 }

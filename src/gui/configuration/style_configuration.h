@@ -39,7 +39,7 @@ protected:
     virtual void SaveChoice(TwXMLItem& /*settings*/) const {}
     /// The controls show what the style has now.
     virtual void ReadStyle();
-    /// "Ok" was clicked.
+    /// It closes with its changes.
     virtual void Finish() {}
     virtual void LoadSettings(const TwXMLItem& settings) { style_.TwBaseStyle::LoadSettings(settings); }
     void OnChanged(const TwOnNotifyParams&) { ApplyChoice(); }
@@ -54,7 +54,7 @@ private:
     TwTask<> SaveDefinition();
 
     TwBaseStyle& style_;
-    TwXMLItem before_;
+    TwXMLItem before_, known_;                       // settings to go back to; those that the style had last
     std::optional<TwMemoryStream> definitionBefore_; // once another one has been loaded
     bool isApplied_ = false, isApplying_ = false;
     TwColor colors_[ColorCount];
@@ -76,6 +76,10 @@ private:
     void LoadSettings(const TwXMLItem& settings) override;
     void ReadStyle() override;
     void Finish() override;
+    bool OnCloseRequest() override {
+        Finish();
+        return true;
+    }
     void OnTimer() override { Finish(); }
     void OnSize(const TwOnNotifyParams&);
 

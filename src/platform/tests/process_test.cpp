@@ -7,6 +7,7 @@
 #include "platform/thread.h"
 
 #include <cerrno>
+#include <csignal>
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -19,11 +20,11 @@ namespace {
 
 class Process : public testing::Test {
 protected:
-    // A program that writes where it runs and each of its arguments, then ends with 7.
-    std::string makeProgram(const std::string& name) {
+    // A program that writes where it runs and each of its arguments, then ends like this.
+    std::string makeProgram(const std::string& name, const std::string& end = "exit 7") {
         const std::string path = folder / name;
         writeTestFile(path, "#!/bin/sh\n(pwd; printf '<%s>' \"$@\") > '" + (folder / "out.new") + "'\nmv '" +
-                                (folder / "out.new") + "' '" + (folder / "out") + "'\nexit 7\n");
+                                (folder / "out.new") + "' '" + (folder / "out") + "'\n" + end + "\n");
         chmod(path.c_str(), 0700);
         return path;
     }
@@ -70,14 +71,39 @@ TEST_F(Process, saysWhyNothingStarted) {
     }
 }
 
+// Hosts may ignore how processes end.
+TEST_F(Process, runsToItsEndWhereNobodyCanTellTheExitCode) {
+    int exitCode = -1;
+    const auto before = signal(SIGCHLD, SIG_IGN);
+    EXPECT_TRUE(runProgram(makeProgram("program"), {"x"}, "/usr", exitCode));
+    signal(SIGCHLD, before);
+    EXPECT_EQ(exitCode, 0);
+    EXPECT_EQ(readTestFile(folder / "out"), "/usr\n<x>");
+}
+
 TEST_F(Process, desktopOpenerGetsTheAddressOnly) {
-    makeProgram("xdg-open");
+    makeProgram("xdg-open", "exit 0");
     const std::string before = getenv("PATH");
     setenv("PATH", (folder.path + ":" + before).c_str(), 1);
     EXPECT_FALSE(openWithDesktop("--help", ""));
     EXPECT_TRUE(openWithDesktop("http://host/?a=1&b=$(date)", "/usr"));
     setenv("PATH", before.c_str(), 1);
     EXPECT_EQ(output(), "/usr\n<http://host/?a=1&b=$(date)>");
+}
+
+TEST_F(Process, desktopOpenerMayFindNothingToOpenItWith) {
+    const std::string path = getenv("PATH");
+    setenv("PATH", (folder.path + ":" + path).c_str(), 1);
+    for (const auto handler : {SIG_DFL, SIG_IGN}) { // the host's
+        const auto before = signal(SIGCHLD, handler);
+        makeProgram("xdg-open", "exit 3");
+        EXPECT_FALSE(openWithDesktop("http://host", ""));
+        EXPECT_EQ(lastErrorText(), "Operation not supported");
+        makeProgram("xdg-open", "exec sleep 2"); // it has become the browser
+        EXPECT_TRUE(openWithDesktop("http://host", ""));
+        signal(SIGCHLD, before);
+    }
+    setenv("PATH", path.c_str(), 1);
 }
 
 TEST(DynamicLibrary, findsWhatItExports) {

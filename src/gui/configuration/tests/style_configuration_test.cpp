@@ -3,19 +3,22 @@
 #include "gui/controls/button.h"
 #include "gui/core/tests/dialog_test.h"
 #include "gui/graphs/color_button.h"
+#include "gui/items/list_box.h"
+#include "gui/values/value_control.h"
 #include "module/module.h"
 #include "platform/tests/test_folder.h"
 
-#include <optional>
+#include <memory>
 
 namespace {
 
 class StyleConfiguration : public DialogTest {
 protected:
-    StyleConfiguration() {
-        OpenWindow();
+    StyleConfiguration() { OpenWindow(); }
+
+    template<class Window> void Open() {
         const Gui::Door door(gui);
-        chooser.emplace(window, style);
+        chooser = std::make_unique<Window>(window, style);
         chooser->Show();
     }
 
@@ -34,10 +37,11 @@ protected:
     OwnUserData user;
     TestFolder definitions;
     TwModuleUser module;
-    std::optional<TwBaseStyleConfiguration> chooser;
+    std::unique_ptr<TwBaseStyleConfiguration> chooser;
 };
 
 TEST_F(StyleConfiguration, SavesAndLoadsDefinitionsUntilCancelTakesAllBack) {
+    Open<TwBaseStyleConfiguration>();
     const TwColor before = style.GetMainColor(1);
     const TwColor blue{255, 0, 0, 255}, red{0, 0, 255, 255};
     Choose(1, blue);
@@ -64,6 +68,62 @@ TEST_F(StyleConfiguration, SavesAndLoadsDefinitionsUntilCancelTakesAllBack) {
 
     Click("cancel");
     EXPECT_EQ(style.GetMainColor(1), before);
+}
+
+// A window that the user drags to another monitor, say.
+TEST_F(StyleConfiguration, CancelTakesBackWhatWasChosenBeforeTheHostChangedItsScale) {
+    Open<TwBaseStyleConfiguration>();
+    const TwColor before = style.GetMainColor(1);
+    Choose(1, {255, 0, 0, 255});
+    {
+        const Gui::Door door(gui);
+        style.SetHostScale(1.75);
+    }
+    Click("cancel");
+    EXPECT_EQ(style.GetMainColor(1), before);
+    EXPECT_EQ(style.GetScale().x, 1.75);
+}
+
+TEST_F(StyleConfiguration, AStyleWhoseFileIsGoneStaysUntilAnotherOneIsChosen) {
+    {
+        TwMemoryStream source;
+        source.AttachExternal(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
+        const Gui::Door door(gui);
+        style.LoadDefinitionFromStream(source, "Gone");
+        style.LoadDefinition();
+    }
+    Open<TwTexturedStyleConfiguration>();
+    const TwColor blue{255, 0, 0, 255};
+    Choose(1, blue);
+    EXPECT_EQ(style.GetMainColor(1), blue);
+    EXPECT_EQ(style.GetStyleName(), "Gone");
+    {
+        const Gui::Door door(gui);
+        Find<TwListBox>(*chooser, "styles").SetFocus();
+    }
+    Press(TwKeyDown);
+    EXPECT_EQ(style.GetStyleName(), TwTexturedStyle::ListStyles().front());
+}
+
+TEST_F(StyleConfiguration, KeepsASizeThatWasChosenJustBeforeItCloses) {
+    const std::function<void()> closings[] = {[&] { Press(TwKeyEscape); },
+                                              [&] {
+                                                  const Gui::Door door(gui);
+                                                  chooser->OnCloseButton();
+                                              }};
+    double size = 1;
+    for (const auto& close : closings) {
+        Open<TwTexturedStyleConfiguration>();
+        {
+            const Gui::Door door(gui);
+            Find<TwControlValue>(*chooser, "resizex").SetFocus();
+        }
+        Press(TwKeyRight);
+        EXPECT_DOUBLE_EQ(style.GetScale().x, size) << "not yet";
+        close();
+        EXPECT_FALSE(chooser->IsOpen());
+        EXPECT_DOUBLE_EQ(style.GetScale().x, size += 0.1);
+    }
 }
 
 } // namespace
