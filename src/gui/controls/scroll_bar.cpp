@@ -19,13 +19,15 @@ TwScrollRange::Thumb TwScrollRange::GetThumb(int length, int button, int leastTh
         first = std::clamp((double(position) - minimum) / count, 0.0, 1.0) * track;
         last = std::clamp((double(position) + page - minimum) / count, 0.0, 1.0) * track;
     }
-    const double missing = leastThumb - (last - first + 1);
-    if (missing > 0) {
-        first = std::max(std::min(first - missing / 2, track - leastThumb + 1), 0.0);
+    double positions = count, pixels = track;
+    if (last - first + 1 < leastThumb) { // all positions share what it leaves of the track
+        positions = count - page;
+        pixels = std::max(track - leastThumb + 1, 0.0);
+        first = std::clamp((double(position) - minimum) / std::max(positions, 1.0), 0.0, 1.0) * pixels;
         last = std::min(first + leastThumb - 1, track);
     }
     const auto round = [](double x) { return static_cast<int>(std::floor(x + 0.5)); };
-    return {round(first) + button, round(last) + button};
+    return {round(first) + button, round(last) + button, positions, pixels};
 }
 
 TwScrollBar::TwScrollBar(TwControl* parent, const TwString& name, bool vertical, int step)
@@ -110,7 +112,7 @@ TwScrollRange::Thumb TwScrollBar::GetThumb() const {
 void TwScrollBar::OnMouse(const TwSystemEvent& event) {
     const int length = GetLength(), button = GetStyle().GetScrollBarSizes(*this).arrow;
     const TwVector2DT<int> point = ToControl(event);
-    const int at = std::clamp(IsVertical() ? point.y : point.x, 0, std::max(length - 1, 0));
+    const int at = IsVertical() ? point.y : point.x;
     const TwScrollRange::Thumb thumb = GetThumb();
     if (grabOffset_ < 0) {
         if (event.type != TwSystemEvent::LeftDown) return;
@@ -122,9 +124,9 @@ void TwScrollBar::OnMouse(const TwSystemEvent& event) {
         grabOffset_ = at - thumb.first;
     } else if (event.type == TwSystemEvent::LeftUp) {
         grabOffset_ = -1;
-    } else if (const int track = length - 2 * button; grabOffset_ >= 0 && track > 0) {
-        const double count = double(range_.maximum) - range_.minimum + 1;
-        SetPosition(range_.minimum + static_cast<int64_t>(count * (at - grabOffset_ - button) / track), true);
+    } else if (grabOffset_ >= 0 && thumb.pixels >= 1) {
+        const double moved = thumb.positions * (at - grabOffset_ - button) / thumb.pixels;
+        SetPosition(range_.minimum + static_cast<int64_t>(moved), true);
     }
 }
 

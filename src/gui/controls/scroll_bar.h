@@ -11,7 +11,8 @@ struct TwScrollRange {
     bool operator==(const TwScrollRange&) const = default;
 
     struct Thumb {
-        int first = 0, last = 0; // pixels along the bar
+        int first = 0, last = 0;          // pixels along the bar
+        double positions = 0, pixels = 0; // it passes so many positions on so many pixels
     };
     /// On a bar of that length, between its end buttons and never shorter than the least thumb.
     Thumb GetThumb(int length, int button, int leastThumb) const;

@@ -109,6 +109,7 @@ void TwEnvelopeGraph::PrepareView(TwGraphEditor& editor) {
 }
 
 bool TwEnvelopeGraph::SaveSettings(TwXMLItem& item) const {
+    item.DeleteSubItemsByName("Point"); // the caller may keep it
     TwEnvelope(envelope_).Store(TwStoreContext(true, &item));
     return true;
 }

@@ -88,6 +88,7 @@ public:
     HelpWindow(TwWindow& owner, TwContent content, bool byKey)
         : TwViewerWindow(owner, "help", std::move(content)) {
         helpKeyEnabled = !byKey;
+        takesLateAnswers = true; // it asks nothing
         RegisterWithWindow();
     }
 

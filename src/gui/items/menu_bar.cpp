@@ -162,9 +162,10 @@ bool TwMenuBar::OnSystemEvent(const TwSystemEvent& event) {
     case TwSystemEvent::FocusGained:
         if (hot_ < 0) SetHotItem(0);
         break;
+    case TwSystemEvent::Hidden:
     case TwSystemEvent::FocusLost:
         menusOpen_ = false;
-        SetHotItem(-1);
+        SetHotItem(IsFocused() ? hot_ : -1);
         break;
     default: break;
     }

@@ -431,8 +431,8 @@ void Builder::HandleImage(int, const Attributes& attributes, bool closing) {
     ReadAttributes(*image, attributes, ImageAttributes);
     NoteSize(image->width);
     NoteSize(image->heightSize);
+    UpdateSpan(); // throws when there are too many blocks
     content_.images.push_back(image.get());
-    UpdateSpan();
     paragraph_->spans.back().object = std::move(image);
     UpdateSpan();
 }

@@ -107,6 +107,31 @@ TEST_F(ScrollBars, AreDraggedByTheirThumb) {
     EXPECT_EQ(bar.GetPosition(), 70);
 }
 
+/// Their thumb is longer than their share of the bar.
+TEST_F(ScrollBars, LongContentsAreDraggedToBothEnds) {
+    TwScrollBar& bar = *new TwScrollBar(&window, "Bar", true);
+    window.SetClientControl(&bar);
+    Open();
+    const TwVector2DT<int> corner = bar.GetWindowOrigin();
+    const int length = bar.GetSize().y;
+    const auto drag = [&](TwSystemEvent::Type type, int y) {
+        Mouse(type, {corner.x + 2, corner.y + y});
+        return bar.GetPosition();
+    };
+    const TwStyle::ScrollBarSizes sizes = style.GetScrollBarSizes(bar);
+    for (const int grab : {0, sizes.minimalThumb / 2, sizes.minimalThumb - 1}) {
+        bar.SetRange({0, 9999, 0, 15});
+        const int start = sizes.arrow + grab, rowsPerPixel = 9985 / (length - sizes.minimalThumb) + 1;
+        display.time += 1000;
+        drag(TwSystemEvent::LeftDown, start);
+        EXPECT_EQ(drag(TwSystemEvent::MouseMove, start), 0);
+        EXPECT_NEAR(drag(TwSystemEvent::MouseMove, start + 1), rowsPerPixel, 2);
+        EXPECT_EQ(drag(TwSystemEvent::MouseMove, 5000), 9985);
+        EXPECT_EQ(drag(TwSystemEvent::MouseMove, start), 0);
+        drag(TwSystemEvent::LeftUp, start);
+    }
+}
+
 TEST_F(ScrollBars, DamagedStatesDoNoHarm) {
     TwScrollBar& bar = *new TwScrollBar(&window, "Bar", true);
     TwXMLItem state;

@@ -156,7 +156,7 @@ TEST_F(EnvelopeGraph, UnitsOfTheCurveReplaceTheScale) {
 
 TEST_F(EnvelopeGraph, StateHoldsTheCurve) {
     TwXMLItem state;
-    graph.SaveSettings(state);
+    for (int i = 0; i < 2; ++i) graph.SaveSettings(state); // whoever keeps it saves again
     graph.SetEnvelope({});
     graph.LoadSettings(state);
     ASSERT_EQ(graph.GetEnvelope().points.Count(), 2);

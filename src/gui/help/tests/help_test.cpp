@@ -235,6 +235,18 @@ TEST_F(Help, AKeyThatIsHeldOpensItOnce) {
     EXPECT_EQ(send(Event::KeyDown), 3); // explains the text
 }
 
+TEST_F(Help, StaysOpenWhenOtherSettingsArrive) {
+    gui.Connect();
+    {
+        const Gui::Door door(gui);
+        ASSERT_TRUE(window.OpenInside(1));
+        help.Show(window, true);
+        window.CancelQuestions();
+    }
+    gui.Pump();
+    EXPECT_EQ(display.GetWindowCount(), 2);
+}
+
 TEST_F(Help, TellsWhereItIsWhenNoBrowserOpens) {
     const TestFolder folder;
     setenv("XDG_DATA_HOME", folder.path.c_str(), 1);

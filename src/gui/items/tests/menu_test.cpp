@@ -306,4 +306,18 @@ TEST_F(MenuBars, MenusFollowMouseAndKeys) {
     EXPECT_EQ(Mouse(Event::MouseMove, 120), ""); // and nothing opens by itself any more
 }
 
+TEST_F(MenuBars, AClosedWindowClosesMenusForGood) {
+    const auto reopen = [&] {
+        const Gui::Door door(gui);
+        window.Close();
+        window.OpenInside(1);
+    };
+    const std::string file = Mouse(Event::LeftDown, 20);
+    ASSERT_NE(file, "");
+    reopen();
+    EXPECT_EQ(Key(TwKeyReturn), file); // the keyboard is where it was
+    reopen();
+    EXPECT_EQ(Mouse(Event::MouseMove, 120), "");
+}
+
 } // namespace

@@ -192,6 +192,8 @@ TEST(RichText, HostileMarkupCostsOnlyItself) {
     EXPECT_EQ(page.Paint("<tagset name=x><x><x><x></tagset><left><x>a"), "15: 0");
     EXPECT_EQ(page.Paint(("<left>a" + Repeat("<tagset name=x></tagset><y>", 100'000)).c_str()), "15: 0");
     EXPECT_FALSE(page.Paint(Repeat("<tr><td>a</tr>", 200'000).c_str()).empty());
+    // The first one too many would be the paragraph around a picture.
+    EXPECT_EQ(page.Paint(("<left>a" + Repeat("<p>", 99'999) + "</p><img icon=add>").c_str()), "15: 0");
 
     const std::string numbers = Repeat("<tr height=2147483647 padding=32767 border=32767 cellspaces=32767>"
                                        "<td width=2147483647 padding=32767 border=32767><td width=999999%>a"
