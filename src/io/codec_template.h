@@ -67,7 +67,8 @@ private:
     template<bool Lines> static bool Decode(typename Coding::Decoder& decoder, const uint8_t*& next,
                                             const uint8_t* end, TwString& text) {
         const int oldLength = text.Length();
-        char16_t* const begin = text.Reserve(size_t{1} + oldLength + (end - next));
+        // No more characters than bytes, except that the first byte may end one that gives two, and the zero.
+        char16_t* const begin = text.Reserve(size_t{2} + oldLength + (end - next));
         char16_t* out = begin + oldLength;
         bool ended = false;
         while (next < end && !ended) {

@@ -135,7 +135,7 @@ private:
         bool AcceptsFiles(int x, int y) override { return window_.FindDropTarget(x, y) != nullptr; }
         void HandleFiles(const TwStringList& paths, int x, int y) override;
         void OnResized() override { window_.Resize(GetSize()); }
-        void OnDismissed() override { window_.Cancel(); }
+        void OnDismissed() override { window_.OnCloseButton(); }
         void OnClosed() override { window_.OnNativeClosed(); }
 
         TwWindow& window_;

@@ -109,6 +109,10 @@ TEST(Codec, DecodesAnyBytes) {
 }
 
 TEST(Codec, ReadsLines) {
+    // An emoji lies across two windows, and the rest fills the text's memory to its end.
+    const std::string before(1019, 'a'), after(1023, 'b');
+    EXPECT_EQ(ReadLines("utf-8", "\n\n" + before + "\xF0\x9F\x98\x80" + after, 1024),
+              TwString::FromUtf8("||" + before + "\xF0\x9F\x98\x80" + after + "|"));
     EXPECT_EQ(Decode("utf-8", std::string("a\0b", 3)), "a");
     EXPECT_EQ(ReadLines("utf-8", std::string("a\0b", 3), 4), "a|b|");
     EXPECT_EQ(ReadLines("utf-8", "abc", 4), "abc|");
