@@ -73,7 +73,7 @@ int OmbrelAudioEffectPlugin::SetFormat(int channels, double sampleRate) {
     TwLockGuard guard(lock);
     sampleRate_ = sampleRate;
     channels_ = channels;
-    kernel_.SetFormat(channels);
+    kernel_.SetFormat(channels, parameters[Freeze].value != 0.0);
     meters.carrier.Prepare(sampleRate);
     meters.modulator.Prepare(sampleRate);
     return 0;

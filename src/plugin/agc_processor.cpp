@@ -5,6 +5,18 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
+
+namespace {
+
+/// Between words the output is silent, even if the input goes on. If that counted, the next word would begin
+/// far too loud. An output that is soft because its input is soft is no pause.
+bool IsPause(double input, double output) {
+    constexpr double Silence = 1e-6, FarAbove = 1e4; // powers
+    return output < Silence && (input < Silence || input > FarAbove * output);
+}
+
+} // namespace
 
 void TwAGCProcessor::Setup(double sampleRate, int channels, int latency, int largestBlock,
                            double averagingTime) {
@@ -14,7 +26,7 @@ void TwAGCProcessor::Setup(double sampleRate, int channels, int latency, int lar
     for (double* tap : {&weighting_[1].b0, &weighting_[1].b1, &weighting_[1].b2}) *tap *= level;
 
     for (Side* side : {&input_, &output_}) {
-        side->power.SetLength(static_cast<int>(sampleRate * averagingTime));
+        side->heard.SetLength(static_cast<int>(sampleRate * averagingTime));
         for (auto& states : side->states)
             for (TwIIRFilter& state : states) state.Reset();
     }
@@ -22,22 +34,21 @@ void TwAGCProcessor::Setup(double sampleRate, int channels, int latency, int lar
         delays_[i].SetLength(latency);
         delays_[i].Reserve(largestBlock);
     }
-    if (weighted_.Count() < largestBlock) {
-        weighted_.SetCount(largestBlock);
-        power_.SetCount(largestBlock);
-    }
-    inputMean_ = 0.0;
+    Reserve(largestBlock);
     gain_ = 0.0;
     warmUp_ = static_cast<int>(sampleRate * 2.0);
+    leastHeard_ = static_cast<int>(sampleRate * 0.4);
+}
+
+void TwAGCProcessor::Reserve(int count) {
+    for (TwList<float>* list : {&weighted_, &input_.power, &output_.power})
+        if (list->Count() < count) list->SetCount(count);
 }
 
 void TwAGCProcessor::Measure(Side& side, const float* const* channels, int count, int channelCount,
                              bool delayed) {
-    if (weighted_.Count() < count) {
-        weighted_.SetCount(count);
-        power_.SetCount(count);
-    }
-    float *weighted = weighted_.begin(), *power = power_.begin();
+    Reserve(count);
+    float *weighted = weighted_.begin(), *power = side.power.begin();
     VecZero_f32(power, count);
     for (int i = 0; i < channelCount; ++i) {
         const float* samples = channels[i];
@@ -50,21 +61,30 @@ void TwAGCProcessor::Measure(Side& side, const float* const* channels, int count
     }
     FloatScaleInPlace(power, count, 1.0f / channelCount);
     FloatClampInPlace(power, count, 0.0f, 1e12f); // an infinite sum would never end
-    side.power.AddBlock(power, count);
 }
 
 void TwAGCProcessor::MeasureInput(const float* const* inputs, int count, int channels) {
     Measure(input_, inputs, count, channels, true);
-    inputMean_ = input_.power.Mean();
+}
+
+void TwAGCProcessor::AssumeInput(int count) {
+    Reserve(count);
+    std::fill_n(input_.power.begin(), count, 0.05f);
 }
 
 void TwAGCProcessor::ApplyOutputGain(float* const* outputs, int count, int channels) {
     Measure(output_, outputs, count, channels, false);
-    const double mean = output_.power.Mean();
-    double gain = mean < 1e-10 ? 1.0 : std::clamp(std::sqrt(inputMean_ / mean), 0.01, 100.0);
+    const auto mean = [count](const Side& side) {
+        return std::accumulate(side.power.begin(), side.power.begin() + count, 0.0) / count;
+    };
+    const bool isPause = IsPause(mean(input_), mean(output_));
+    if (!isPause)
+        for (Side* side : {&input_, &output_}) side->heard.AddBlock(side->power.begin(), count);
+    const double output = output_.heard.Mean();
+    double gain = output < 1e-10 ? 1.0 : std::clamp(std::sqrt(input_.heard.Mean() / output), 0.01, 100.0);
     if (warmUp_ > 0) {
         gain = std::min(gain, 1.0);
-        warmUp_ -= count;
+        warmUp_ = std::max(warmUp_ - count, isPause ? std::min(warmUp_, leastHeard_) : 0);
     }
     const double last = gain_, step = (gain - last) / count;
     for (int i = 0; i < channels; ++i)

@@ -5,8 +5,8 @@
 #include "core/sliding_sum.h"
 #include "dsp/filters/cascade.h"
 
-/// Keeps the output as loud as the input: it compares what both sound like over some time. Each block first
-/// passes through `MeasureInput`, then, processed, through `ApplyOutputGain`.
+/// Keeps the output as loud as the input: it compares what both sound like over some time, in which pauses do
+/// not count. Each block first passes through `MeasureInput`, then, processed, through `ApplyOutputGain`.
 class TwAGCProcessor {
 public:
     static constexpr int MaxChannels = 8;
@@ -16,7 +16,7 @@ public:
 
     void MeasureInput(const float* const* inputs, int count, int channels);
     /// In place of `MeasureInput` when there is no input: a fair level for an instrument.
-    void AssumeInput() { inputMean_ = 0.05; }
+    void AssumeInput(int count);
     void ApplyOutputGain(float* const* outputs, int count, int channels);
 
     /// The gain that the last block ended with, 0 before the first one.
@@ -25,17 +25,19 @@ public:
 private:
     struct Side {
         TwIIRFilter states[MaxChannels][2];
-        SlidingSum power;
+        TwList<float> power; // of this block
+        SlidingSum heard;
     };
 
+    void Reserve(int count);
     void Measure(Side& side, const float* const* channels, int count, int channelCount, bool delayed);
 
     // What the head and the ear do to the level: a high shelf and a high-pass.
     TwAudioFilters::Filter<double> weighting_[2];
     Side input_, output_;
     TwAudioFilters::Delay<float> delays_[MaxChannels];
-    TwList<float> weighted_, power_;
-    double inputMean_ = 0.0;
-    int warmUp_ = 0; // samples during which nothing is made louder
+    TwList<float> weighted_;
+    int warmUp_ = 0;     // samples during which nothing is made louder
+    int leastHeard_ = 0; // the last of them, which no pause takes away
     TwRelaxed<double> gain_;
 };

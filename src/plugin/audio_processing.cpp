@@ -216,7 +216,7 @@ void TwAudioPlugin::RunEffect(int count) {
         if (layout_.inputBuses > 0)
             agc_.MeasureInput(channels.inputs, count, layout_.channels);
         else
-            agc_.AssumeInput();
+            agc_.AssumeInput(count);
     }
     if (layout_.factor == 1) {
         ProcessChannels(channels, count);

@@ -193,19 +193,22 @@ TEST(Effect, DrawnGainsAreSavedWhileTheBandCountIsAutomated) {
 }
 
 TEST(Effect, FreezeOutlivesARestartByTheHost) {
-    Instance instance;
-    const auto play = [&] {
+    const auto play = [](Instance& instance) {
         instance.sample = 0;
         const std::vector<float> sound = instance.Run(9600);
         return std::vector<float>(sound.end() - 4800, sound.end());
     };
-    play();
-    instance.effect->parameters[Effect::Freeze].value = 1;
-    const std::vector<float> frozen = play();
+    Instance early, late; // the second one is frozen while it rests
+    for (Instance* instance : {&early, &late}) play(*instance);
+    early.effect->parameters[Effect::Freeze].value = 1;
+    const std::vector<float> frozen = play(early);
     EXPECT_GT(*std::max_element(frozen.begin(), frozen.end()), 0.05f);
-    instance.SetFormat(2, 48000);
-    const std::vector<float> after = play();
-    for (int i = 0; i < 4800; ++i) EXPECT_NEAR(after[i], frozen[i], 0.01);
+    late.effect->parameters[Effect::Freeze].value = 1;
+    for (Instance* instance : {&early, &late}) {
+        instance->SetFormat(2, 48000);
+        const std::vector<float> after = play(*instance);
+        for (int i = 0; i < 4800; ++i) ASSERT_NEAR(after[i], frozen[i], 0.01) << (instance == &late);
+    }
 }
 
 TEST(Effect, FrozenLevelsAreSaved) {

@@ -32,15 +32,34 @@ VocoderKernel::VocoderKernel() : VocoderKernel(VocoderVariants[0]) {
         if (variant.isUsable) variant_ = &variant;
 }
 
-void VocoderKernel::SetFormat(int channels) {
+void VocoderKernel::SetFormat(int channels, bool isFrozen) {
     channels_ = std::clamp(channels, 0, VocoderMaxChannels);
     sounds_ = false;
     fadeLeft_ = 0;
-    playing_->Silence();
+    playing_->Silence(isFrozen);
 }
 
 VocoderLevels VocoderKernel::GetLevels(const VocoderBands& bands) const {
     return frozenVersion_ == bands.frozenVersion ? playing_->GetLevels() : bands.frozenLevels;
+}
+
+/// A gain that is drawn takes its time: within a short block it would tick.
+void VocoderKernel::FollowGains(const VocoderPlan& plan, const VocoderBands& bands, int settings, int count) {
+    const int bandCount = plan.bands.bandCount;
+    const bool others = std::exchange(gains_.bandCount, bandCount) != bandCount;
+    const bool atOnce = std::exchange(gains_.settings, settings) != settings || others || !sounds_;
+    const double most = atOnce ? HUGE_VAL : count / (0.025 * plan.sampleRate);
+    for (int b = 0; b < bandCount; ++b) {
+        const double eq = bands.eq[b];
+        gains_.values[b] = std::clamp(eq * eq, gains_.values[b] - most, gains_.values[b] + most);
+    }
+}
+
+/// Running filters that follow a band too fast swing up by tens of decibels when it moves down, and chirp on
+/// a long way. But new ones for every step of a sweep would cost as much again.
+void VocoderKernel::CountJumps(const VocoderPlan& plan, int count) {
+    const double way = plan.travelled - std::exchange(travelled_, plan.travelled);
+    if (way > std::clamp(0.5 * count / VocoderTile, 0.5, 2.0)) ++jumps_;
 }
 
 void VocoderKernel::ChangeVoice(const VocoderTask& task, const VocoderBands& bands) {
@@ -62,7 +81,9 @@ void VocoderKernel::Process(const VocoderPlan& plan, const VocoderBands& bands,
                             const VocoderParameters& parameters, const float* const* inputs,
                             float* const* outputs, int count) {
     if (count <= 0) return;
-    const VocoderTask task(plan, bands, parameters);
+    FollowGains(plan, bands, parameters.settings, count);
+    CountJumps(plan, count);
+    const VocoderTask task(plan, gains_.values, jumps_, parameters);
     if (!sounds_ || (task.layout != playing_->GetLayout() && fadeLeft_ == 0)) ChangeVoice(task, bands);
     playing_->BeginBlock(&task, IsFilling(), count);
     Play(inputs, outputs, count);

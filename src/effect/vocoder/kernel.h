@@ -30,8 +30,9 @@ public:
     VocoderKernel();
     explicit VocoderKernel(const VocoderVariant& variant);
 
-    /// Starts from silence with up to eight channels.
-    void SetFormat(int channels);
+    /// Starts from silence with up to eight channels. Frozen levels stay: hosts start anew whenever they
+    /// like.
+    void SetFormat(int channels, bool isFrozen = false);
 
     void Process(const VocoderPlan& plan, const VocoderBands& bands, const VocoderParameters& parameters,
                  const float* const* inputs, float* const* outputs, int count);
@@ -42,6 +43,8 @@ public:
     VocoderLevels GetLevels(const VocoderBands& bands) const;
 
 private:
+    void FollowGains(const VocoderPlan& plan, const VocoderBands& bands, int settings, int count);
+    void CountJumps(const VocoderPlan& plan, int count);
     void ChangeVoice(const VocoderTask& task, const VocoderBands& bands);
     bool IsFilling() const { return fadeLeft_ > fadeLength_; }
     void Play(const float* const* inputs, float* const* outputs, int count);
@@ -50,7 +53,14 @@ private:
     const VocoderVariant* variant_;
     int channels_ = 0;
     bool sounds_ = false;
-    int frozenVersion_ = 0; // of the last levels that were taken up
+    double travelled_ = 0.0; // by the plan's bands until now
+    int jumps_ = 0;          // of them
+    int frozenVersion_ = 0;  // of the last levels that were taken up
+    /// The bands' gains on their way to what is drawn.
+    struct Gains {
+        int bandCount = 0, settings = 0;
+        double values[VocoderMaxBands] = {};
+    } gains_;
     VocoderVoice voices_[2];
     VocoderVoice *playing_ = &voices_[0], *leaving_ = &voices_[1];
     int fadeLeft_ = 0, fadeLength_ = 1; // the other voice leaves in the last part of it

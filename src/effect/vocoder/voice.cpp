@@ -58,7 +58,7 @@ void Refill(VocoderBankState& state, int count, const VocoderBankState& before, 
 
 } // namespace
 
-VocoderTask::VocoderTask(const VocoderPlan& plan, const VocoderBands& bands,
+VocoderTask::VocoderTask(const VocoderPlan& plan, const double* gains, int jumps,
                          const VocoderParameters& parameters)
     : plan(plan), parameters(parameters), layout{.bandCount = plan.bands.bandCount,
                                                  .carrierOrder = plan.bands.carrier.order,
@@ -68,18 +68,18 @@ VocoderTask::VocoderTask(const VocoderPlan& plan, const VocoderBands& bands,
                                                  .mode = std::clamp(parameters.mode, VocoderMode::Vocoder,
                                                                     VocoderMode(int(VocoderMode::Count) - 1)),
                                                  .sources = plan.sourcesVersion,
+                                                 .jumps = jumps,
                                                  .settings = parameters.settings} {
     const double threshold = parameters.gate * parameters.gate;
     block.mode = layout.mode;
     block.freeze = parameters.freeze;
     block.gate = threshold > 1e-20;
     for (int b = 0; b < layout.bandCount; ++b) {
-        const double eq = bands.eq[b];
         const double whitening = std::min(parameters.whitening + plan.whiteningOffsets[b], 1.0);
         const bool isWhitened = whitening > 0.0001;
         block.whitening |= isWhitened;
         block.start.whitening[b] = isWhitened ? whitening : 0.0;
-        block.start.gain[b] = plan.hasSource[b] ? eq * eq * plan.normalization : 0.0;
+        block.start.gain[b] = plan.hasSource[b] ? gains[b] * plan.normalization : 0.0;
         block.start.ratioOffset[b] = plan.ratioOffsets[b];
         block.start.gateThreshold[b] = threshold * plan.gateThresholdFactors[b];
         block.start.gateRatio[b] = parameters.gateRatio * plan.gateRatioFactors[b];
@@ -97,11 +97,11 @@ VocoderRouting::VocoderRouting(const VocoderParameters& parameters, int channels
 
 // --- Taking over ------------------------------------------------------------------------------------------
 
-void VocoderVoice::Silence() {
+void VocoderVoice::Silence(bool keepsLevels) {
     for (VocoderChannelState& state : states_)
         for (VocoderBankState* bank : {&state.carrier, &state.modulator}) {
             VocoderBankState silent;
-            if (block_.freeze) std::copy_n(bank->level, VocoderBandRoom, silent.level);
+            if (keepsLevels) std::copy_n(bank->level, VocoderBandRoom, silent.level);
             *bank = silent;
         }
 }
@@ -114,7 +114,11 @@ bool VocoderVoice::TakeOver(VocoderVoice& other, const VocoderTask& task, int ch
                                 now.lrEncoding == before.lrEncoding &&
                                 AreEqual(task.plan.bands.carrier, other.plan_.carrier, FilterValues) &&
                                 AreEqual(task.plan.bands.modulator, other.plan_.modulator, FilterValues);
-    if (before.lrEncoding && channels == 2) other.states_[1] = {}; // of an earlier time
+    // What the others hold is of an earlier time, but frozen levels are for all.
+    for (int c = std::max(other.playedCount_, 1); c < channels; ++c)
+        for (const auto bank : {&VocoderChannelState::carrier, &VocoderChannelState::modulator})
+            Refill(other.states_[c].*bank, before.bandCount, other.states_[0].*bank, before.bandCount);
+    playedCount_ = now.lrEncoding && channels == 2 ? 1 : channels;
     for (int c = 0; c < channels; ++c) {
         if (hasSameFilters) {
             states_[c] = other.states_[c];
@@ -147,8 +151,9 @@ void VocoderVoice::Hurry(double sampleRate) {
 VocoderLevels VocoderVoice::GetLevels() const {
     VocoderLevels levels;
     for (int c = 0; c < VocoderMaxChannels; ++c) {
-        std::copy_n(states_[c].carrier.level, VocoderMaxBands, levels.carrier[c]);
-        std::copy_n(states_[c].modulator.level, VocoderMaxBands, levels.modulator[c]);
+        const VocoderChannelState& state = states_[c < playedCount_ ? c : 0];
+        std::copy_n(state.carrier.level, VocoderMaxBands, levels.carrier[c]);
+        std::copy_n(state.modulator.level, VocoderMaxBands, levels.modulator[c]);
     }
     return levels;
 }

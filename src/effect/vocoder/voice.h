@@ -4,7 +4,8 @@
 
 /// What the vocoder shall do in a block. It refers to what it was made of.
 struct VocoderTask {
-    VocoderTask(const VocoderPlan& plan, const VocoderBands& bands, const VocoderParameters& parameters);
+    /// `gains` are the bands', and `jumps` counts how often these have moved too far for running filters.
+    VocoderTask(const VocoderPlan& plan, const double* gains, int jumps, const VocoderParameters& parameters);
 
     const VocoderPlan& plan;
     const VocoderParameters& parameters;
@@ -14,7 +15,7 @@ struct VocoderTask {
         int bandCount = 0, carrierOrder = 0, modulatorOrder = 0;
         bool swap = false, lrEncoding = false;
         VocoderMode mode = VocoderMode::Vocoder;
-        int sources = 0, settings = -1;
+        int sources = 0, jumps = 0, settings = -1;
         bool operator==(const Layout&) const = default;
     } layout;
 };
@@ -33,8 +34,8 @@ struct VocoderRouting {
 /// block these glide to those of a task, as long as its layout is the voice's own.
 class VocoderVoice {
 public:
-    /// Ends what sounds. Frozen levels stay: hosts start anew whenever they like.
-    void Silence();
+    /// Ends what sounds.
+    void Silence(bool keepsLevels);
     /// Takes the task's settings at once and goes on from what another voice holds. False when the filters
     /// are not the same: they are empty then.
     bool TakeOver(VocoderVoice& other, const VocoderTask& task, int channels);
@@ -73,4 +74,5 @@ private:
     int moveCount_ = 0;
 
     VocoderChannelState states_[VocoderMaxChannels];
+    int playedCount_ = 0; // of them
 };

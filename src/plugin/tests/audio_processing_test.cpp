@@ -581,11 +581,10 @@ TEST(GainCompensation, MakesTheOutputAsLoudAsTheInput) {
         float gain;
         int latency;
         double early, late; // level of the output against that of the input, after 1 and 4 seconds
-    } cases[] = {{"softer", 0.1f, 0, 0.1, 1.0},
-                 {"louder", 4.0f, 0, 1.0, 1.0},
-                 {"much louder", 1000.0f, 0, 10.0, 10.0},
-                 {"only late", 1.0f, 20000, 1.0, 1.0},
-                 {"silent", 0.0f, 0, 0.0, 0.0}};
+        double input = 1.0;
+    } cases[] = {{"softer", 0.1f, 0, 0.1, 1.0},        {"quiet and softer", 0.03f, 0, 0.03, 1.0, 0.01},
+                 {"louder", 4.0f, 0, 1.0, 1.0},        {"much louder", 1000.0f, 0, 10.0, 10.0},
+                 {"only late", 1.0f, 20000, 1.0, 1.0}, {"silent", 0.0f, 0, 0.0, 0.0}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         TestPlugin plugin;
@@ -595,12 +594,41 @@ TEST(GainCompensation, MakesTheOutputAsLoudAsTheInput) {
         plugin.SetChannelCounts(2, 2);
         Host host;
         host.blocks = {512};
-        for (int i = 0; i < 2; ++i) host.inputs[i] = Tone(0, 200000), host.outputs[i] = Signal(200000);
+        Signal input = Tone(0, 200000);
+        for (float& sample : input) sample *= float(c.input);
+        for (int i = 0; i < 2; ++i) host.inputs[i] = input, host.outputs[i] = Signal(200000);
         host.Run(plugin);
         for (const auto& [time, level] : {std::pair(48000, c.early), {190000, c.late}}) {
             const float* out = &host.outputs[1][time];
-            EXPECT_NEAR(*std::max_element(out, out + 4000), 0.5 * level, 0.02 * (0.1 + level)) << time;
+            EXPECT_NEAR(*std::max_element(out, out + 4000) / c.input, 0.5 * level, 0.02 * (0.1 + level))
+                << time;
         }
+    }
+}
+
+/// The input goes on all the time, or only with the words. The first one comes late.
+TEST(GainCompensation, WordsAfterPausesDoNotBurst) {
+    constexpr int Second = 48000, Length = 8 * Second;
+    for (const bool goesOn : {true, false}) {
+        TestPlugin plugin;
+        plugin.gain = 0;
+        plugin.gainCompensation = true;
+        plugin.SetChannelCounts(2, 2);
+        int time = 0;
+        const auto speaks = [](int time) { return time / Second % 2 == 1 && time > 3 * Second; };
+        plugin.process = [&](auto, auto, int count) { // sets in as level detectors do
+            plugin.gain += 0.05f * ((speaks(time) ? 0.5f : 0.0f) - plugin.gain);
+            time += count;
+        };
+        Host host;
+        host.blocks = {64};
+        Signal input = Tone(0, Length);
+        for (int i = 0; i < Length; ++i)
+            if (!goesOn && !speaks(i)) input[i] = 0;
+        for (int i = 0; i < 2; ++i) host.inputs[i] = input, host.outputs[i] = Signal(Length);
+        host.Run(plugin);
+        EXPECT_LT(*std::ranges::max_element(host.outputs[0]), 0.8) << goesOn;
+        EXPECT_GT(*std::max_element(host.outputs[0].end() - Second, host.outputs[0].end()), 0.4) << goesOn;
     }
 }
 

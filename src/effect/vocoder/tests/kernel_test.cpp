@@ -312,6 +312,12 @@ const struct {
          bands.curveEnabled[HoldFactors] = step % 2;
          bands.curves[HoldFactors].points[0]->y = step % 5;
      }},
+    {"frequencies",
+     [](Parameters&, VocoderBands& bands, int step) {
+         bands.curveEnabled[CarrierFrequencies] = step % 2;
+         bands.curves[CarrierFrequencies].points[0]->y = 4;
+         bands.curves[CarrierFrequencies].points[1]->y = 2;
+     }},
     {"matrix", [](Parameters&, VocoderBands& bands, int step) { bands.matrix[step % 4][3] ^= 1; }},
     {"bands", [](Parameters& p, auto&, int step) { p.bandCount = step % 2 ? 40 : 21; }},
     {"orders",
@@ -331,14 +337,31 @@ const struct {
      }},
 };
 
-/// Low sines go in, so whatever comes out above 5 kHz is a click.
-TEST(VocoderKernel, NothingClicks) {
-    constexpr int Second = 48000, Block = 1920;
+constexpr int Second = 48000;
+
+Channels MakeLowSines() {
     Channels inputs(InputCount, std::vector<float>(2 * Second));
     for (int c = 0; c < InputCount; ++c)
         for (int i = 0; i < 2 * Second; ++i)
             inputs[c][i] =
                 float(0.3 * std::sin(i * (c < 8 ? 0.02 : 0.03)) + 0.2 * std::sin(i * (c < 8 ? 0.05 : 0.07)));
+    return inputs;
+}
+
+/// Whatever comes out above 5 kHz in the second half when low sines go in, in decibels beside the peak.
+double GetClicks(const Channels& outputs) {
+    TwFilterCascade<10> highPass;
+    TwIIRFilter states[10];
+    DesignHighPassCascade(highPass, 5000, 48000, 6);
+    std::vector<float> out = outputs[0];
+    ProcessBiquadCascade(highPass, states, out.data(), out.data(), 2 * Second);
+    out.erase(out.begin(), out.begin() + Second);
+    return 20 * std::log10(Peak({out}) / Peak(outputs));
+}
+
+TEST(VocoderKernel, NothingClicks) {
+    constexpr int Block = 1920;
+    const Channels inputs = MakeLowSines();
     for (const auto& change : changes)
         for (const int blocks : {1, 3}) { // faster than old filters fade, and slower
             Parameters parameters;
@@ -352,16 +375,24 @@ TEST(VocoderKernel, NothingClicks) {
                 vocoder.Plan(bands, parameters);
                 ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, Block);
             }
-            const double peak = Peak(outputs);
-            TwFilterCascade<10> highPass;
-            TwIIRFilter states[10];
-            DesignHighPassCascade(highPass, 5000, 48000, 6);
-            std::vector<float>& out = outputs[0];
-            ProcessBiquadCascade(highPass, states, out.data(), out.data(), 2 * Second);
-            out.erase(out.begin(), out.begin() + Second);
-            outputs.resize(1);
-            EXPECT_LT(20 * std::log10(Peak(outputs) / peak), -70) << change.name << ", " << blocks;
+            EXPECT_LT(GetClicks(outputs), -70) << change.name << ", " << blocks;
         }
+}
+
+TEST(VocoderKernel, DrawnGainsDoNotClickInShortBlocks) {
+    constexpr int Block = 16;
+    const Channels inputs = MakeLowSines();
+    Parameters parameters;
+    VocoderBands bands;
+    Vocoder vocoder(2, 48000, *UsableVariants().back());
+    vocoder.Plan(bands, parameters);
+    Channels outputs(2, std::vector<float>(2 * Second));
+    for (int first = 0; first < 2 * Second; first += Block) {
+        if (first >= Second && first % 4800 == 0)
+            for (int b = 0; b < 32; ++b) bands.eq[b] = (first / 4800 + b) % 2;
+        ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, Block);
+    }
+    EXPECT_LT(GetClicks(outputs), -65);
 }
 
 /// Other bands have little in common with those before: half of each would be a dip of several decibels.
@@ -501,6 +532,61 @@ TEST(VocoderKernel, PlaysNothingOld) {
         player.Play(silence);
         test.use(player.parameters);
         EXPECT_LT(player.Play(silence), 1e-4) << test.name;
+    }
+}
+
+/// Running filters would swing up when they jump down.
+TEST(VocoderKernel, BandsThatMoveDoNotBurst) {
+    constexpr int Length = 24000;
+    const struct {
+        const char* name;
+        int block, cycle;
+        bool steps;
+    } cases[] = {{"steps in short blocks", 16, 4800, true},
+                 {"steps in long blocks", 480, 4800, true},
+                 {"slow sweep", 256, 9600, false},
+                 {"sweep in long blocks", 256, 4800, false},
+                 {"fast sweep", 32, 1200, false}};
+    for (const auto& test : cases)
+        for (const int order : {1, 3, 10}) {
+            Parameters parameters;
+            parameters.carrierOrder = order;
+            parameters.ratio = 0.0;
+            VocoderBands bands;
+            bands.curveEnabled[CarrierFrequencies] = true;
+            Vocoder vocoder(2, 48000, *UsableVariants().back());
+            Channels outputs(2, std::vector<float>(Length));
+            for (int first = 0; first < Length; first += test.block) {
+                const double place = 1.4 * std::cos(2 * M_PI * first / test.cycle);
+                const double slope = test.steps ? std::copysign(1.4, place) : place;
+                bands.curves[CarrierFrequencies].points[0]->y = 2.8 - slope;
+                bands.curves[CarrierFrequencies].points[1]->y = 2.8 + slope;
+                vocoder.Plan(bands, parameters);
+                ProcessBlock(vocoder, bands, parameters, sound, outputs, first,
+                             std::min(test.block, Length - first));
+            }
+            EXPECT_LT(Peak(outputs), 1) << test.name << ", order " << order;
+        }
+}
+
+TEST(VocoderKernel, FrozenLevelsReachChannelsThatComeBack) {
+    for (const bool lrEncoding : {true, false}) {
+        Player player;
+        player.Play(sound);
+        player.parameters.freeze = true;
+        player.parameters.lrEncoding = lrEncoding;
+        if (!lrEncoding) player.vocoder.kernel->SetFormat(1, true);
+        player.Play(sound);
+        const VocoderLevels levels = player.vocoder.kernel->GetLevels(player.bands);
+        EXPECT_EQ(levels.modulator[1][9], levels.modulator[0][9]) << lrEncoding;
+        player.parameters.lrEncoding = false;
+        if (!lrEncoding) player.vocoder.kernel->SetFormat(2, true);
+        player.Play(sound);
+        Channels outputs(2, std::vector<float>(24000));
+        ProcessBlock(player.vocoder, player.bands, player.parameters, sound, outputs, 0, 24000);
+        const double left = Peak({outputs[0]}), right = Peak({outputs[1]});
+        EXPECT_GT(left, 0.01) << lrEncoding;
+        EXPECT_GT(right, 0.5 * left) << lrEncoding;
     }
 }
 
