@@ -72,7 +72,7 @@ void RasterFillPolygon(const TwPixels& target, std::span<const TwVector2DT<int>>
                        TwColorOp op) {
     // Rows are walked from the topmost point down, seen or not, so far-off points are brought nearer.
     const auto limited = [](TwVector2DT<int> p) {
-        constexpr int far = 1 << 15;
+        constexpr int far = 1 << 20;
         return TwVector2DT<int>{std::clamp(p.x, -far, far), std::clamp(p.y, -far, far)};
     };
     std::vector<Edge> edges;
