@@ -255,6 +255,7 @@ bool TwEqualizerEditor::Bands::OnMouseEvent(TwGraphEditor&, const Event& event) 
     }
     case Event::LeftDoubleClick: return isInside && OnDoubleClick(at);
     case Event::MouseMove: return dragged_.part != Part::None && OnMove(event, at);
+    case Event::MouseLeave: // the release may have gone to a menu
     case Event::Hidden:
         dragged_ = pressed_ = {};
         editor_.StopListening();

@@ -36,18 +36,21 @@ TwRect TwControl::GetRect() const { return Move(GetBounds(), GetPositionInParent
 
 void TwControl::SetDefaultSize() {
     size_ = GetStyle().GetDefaultSize(*this);
-    minimalSize = {};
+    if (autoDetectMinimalSize) minimalSize = {};
     sizeFromStyle_ = true;
 }
 
 void TwControl::SetSize(TwVector2DT<int> size) {
-    if (size == size_ || collapsed_) return;
+    if (collapsed_) return;
+    sizeFromStyle_ = takesLeastSize_ = false;
+    if (size == size_) return;
     Invalidate(); // where it was
     size_ = Larger(size, minimalSize);
     Relayout();
 }
 
 void TwControl::Resize(TwVector2DT<int> size) {
+    sizeFromStyle_ = takesLeastSize_ = false;
     if (size != size_) TakeSize(size);
 }
 

@@ -178,6 +178,7 @@ TwRect TwWindow::GetWorkArea() const {
 }
 
 void TwWindow::OnSizeChanged() {
+    if (IsCollapsed()) size_.y = std::max(size_.y, GetLeastSize().y); // once it is expanded
     if (paintingEnabled_) LayoutWindow();
 }
 

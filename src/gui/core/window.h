@@ -159,6 +159,7 @@ private:
     uint8_t HitTestFrame(TwVector2DT<int> point) const;
     bool BeginFrameDrag(const TwSystemEvent& event);
     bool ContinueFrameDrag(const TwSystemEvent& event);
+    TwVector2DT<int> GetLeastSize() const;
     TwStdCursor GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) override;
 
     // window_state.cpp

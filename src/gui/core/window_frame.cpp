@@ -40,6 +40,7 @@ bool TwWindow::BeginFrameDrag(const TwSystemEvent& event) {
     if (!edges && !isMoving) return false;
     const TwVector2DT<int> corner = native_.GetPosition(), size = GetSize();
     ReleaseMouseCapture();
+    pressedButtons_ = 0;
     frameDrag_ = {
         isMoving, edges, event.screen, {corner.x, corner.y, corner.x + size.x - 1, corner.y + size.y - 1}};
     SetHoverChild(nullptr); // what was pressed never hears of the release
@@ -60,14 +61,23 @@ bool TwWindow::ContinueFrameDrag(const TwSystemEvent& event) {
         return true;
     }
     // The opposite edge stays, also when the window can get no smaller.
+    const TwVector2DT<int> least = GetLeastSize();
     TwRect rect = drag.rect;
-    if (drag.edges & LeftEdge) rect.left = std::min(rect.left + x, rect.right + 1 - minimalSize.x);
-    if (drag.edges & RightEdge) rect.right = std::max(rect.right + x, rect.left - 1 + minimalSize.x);
-    if (drag.edges & TopEdge) rect.top = std::min(rect.top + y, rect.bottom + 1 - minimalSize.y);
-    if (drag.edges & BottomEdge) rect.bottom = std::max(rect.bottom + y, rect.top - 1 + minimalSize.y);
+    if (drag.edges & LeftEdge) rect.left = std::min(rect.left + x, rect.right + 1 - least.x);
+    if (drag.edges & RightEdge) rect.right = std::max(rect.right + x, rect.left - 1 + least.x);
+    if (drag.edges & TopEdge) rect.top = std::min(rect.top + y, rect.bottom + 1 - least.y);
+    if (drag.edges & BottomEdge) rect.bottom = std::max(rect.bottom + y, rect.top - 1 + least.y);
     if (owner_) native_.SetRect(rect);
     Resize({rect.right - rect.left + 1, rect.bottom - rect.top + 1});
     return true;
+}
+
+/// There may be no room for more.
+TwVector2DT<int> TwWindow::GetLeastSize() const {
+    if (!owner_) return minimalSize; // hosts scroll theirs
+    const TwRect screen = GetWorkArea();
+    return {std::min(minimalSize.x, screen.right - screen.left + 1),
+            std::min(minimalSize.y, screen.bottom - screen.top + 1)};
 }
 
 void TwWindow::Maximize() {
@@ -81,10 +91,7 @@ void TwWindow::Restore() {
     if (!native_.IsMaximized()) return;
     native_.Restore();
     // The style may have become larger since.
-    const TwRect screen = GetWorkArea();
-    const TwVector2DT<int> size = GetFullSize(),
-                           least{std::min(minimalSize.x, screen.right - screen.left + 1),
-                                 std::min(minimalSize.y, screen.bottom - screen.top + 1)};
+    const TwVector2DT<int> size = GetFullSize(), least = GetLeastSize();
     if (size.x >= least.x && size.y >= least.y) return;
     Resize({std::max(size.x, least.x), std::max(size.y, least.y)});
     native_.MoveOnScreen(native_.GetPosition());

@@ -15,6 +15,12 @@ public:
         enableSaveState = sizeToChildren = inDocumentation = helpProvider = false;
         useParentHelp = true;
     }
+    /// `Resize` would keep it from following the style.
+    static void Fit(TwControl& control, TwVector2DT<int> size) {
+        if (size == control.GetFullSize()) return;
+        SetChildSize(control, size);
+        control.GetParent()->Invalidate();
+    }
 };
 
 constexpr std::pair<const char*, TwStdIcon> Kinds[] = {{"Close", TwStdIcon::Close},
@@ -77,13 +83,14 @@ void TwCaption::Place(TwButton& button, bool isSeparated) {
     }
     free_ -= button.GetFullSize().x;
     button.position = {free_, 0};
-    button.Resize({button.GetFullSize().x, panel_->GetFullSize().y});
+    Panel::Fit(button, {button.GetFullSize().x, panel_->GetFullSize().y});
 }
 
 void TwCaption::Update(const TwCaptionTexture& texture) {
     panel_->position = {texture.contentLeft, texture.contentTop};
     free_ = std::max(control_.GetSize().x - texture.contentLeft - texture.contentRight, 0);
-    panel_->Resize({free_, std::max(texture.imageHeight - texture.contentTop - texture.contentBottom, 0)});
+    Panel::Fit(*panel_,
+               {free_, std::max(texture.imageHeight - texture.contentTop - texture.contentBottom, 0)});
     panel_->SetVisible(true);
 
     for (int i = 0; i < KindCount; ++i) {

@@ -33,7 +33,10 @@ void GuiWindow::SetRect(const TwRect& rect) {
     size_ = {std::clamp(SizeOf(rect).x, 1, TwBitmap::MaxSide),
              std::clamp(SizeOf(rect).y, 1, TwBitmap::MaxSide)};
     if (GetRect() == before) return;
-    if (size_ != SizeOf(before)) Invalidate();
+    if (size_ != SizeOf(before)) {
+        Invalidate();
+        TellSizeLimits();
+    }
     if (native_) native_->SetRect(GetRect());
 }
 
@@ -55,7 +58,12 @@ void GuiWindow::MoveOnScreen(TwVector2DT<int> position) {
 void GuiWindow::SetSizeLimits(TwVector2DT<int> least, TwVector2DT<int> most) {
     least_ = least;
     most_ = most;
-    if (native_) native_->SetSizeLimits(least, most);
+    TellSizeLimits();
+}
+
+/// The desktop would enlarge a window that is smaller, as where the screen has no room or it is collapsed.
+void GuiWindow::TellSizeLimits() {
+    if (native_) native_->SetSizeLimits({std::min(least_.x, size_.x), std::min(least_.y, size_.y)}, most_);
 }
 
 void GuiWindow::Maximize() {
@@ -154,7 +162,7 @@ bool GuiWindow::Open(TwWindowRequest::Kind kind, uint32_t host, GuiWindow* owner
     if (kind == TwWindowRequest::PopUp) gui_.popUps_.push_back(this);
     ShowCursor();
     if (shape_.GetWidth() > 0) native_->SetShape(shape_);
-    if (kind == TwWindowRequest::Dialog) native_->SetSizeLimits(least_, most_);
+    if (kind == TwWindowRequest::Dialog) TellSizeLimits();
     native_->Show();
     Gui& gui = gui_;
     gui.SetActive(this); // of the keyboard the host decides until somebody clicks

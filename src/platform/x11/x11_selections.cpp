@@ -114,6 +114,11 @@ void X11Selections::Finish(bool succeeded) {
         data = MakeData(text.data(), text.size());
     } else if (succeeded) {
         data = MakeData(ended.bytes.data(), ended.bytes.size());
+    } else if (ended.selection == connection_.GetAtom(X11Connection::Clipboard) &&
+               ended.format != connection_.GetAtom(X11Connection::Utf8)) {
+        // Clipboard managers take over what a closed editor had copied, but only know texts.
+        const std::lock_guard guard(copied.lock);
+        if (copied.owner == 0 && copied.format == ended.format) data = copied.data;
     }
     connection_.Answer([then = ended.then, data] { then(data); });
     AskNext();

@@ -68,6 +68,23 @@ TEST_F(EqualizerEditor, BandsAreDraggedAndHeard) {
     EXPECT_GE(changes, 4);
 }
 
+TEST_F(EqualizerEditor, ADragThatEndsOverAMenuEnds) {
+    Mouse(Event::LeftDown, GetBand(3), Event::LeftButton);
+    TwWindow menu(window, {}, {});
+    menu.minimalClientSize = {50, 50};
+    {
+        const Gui::Door door(gui);
+        ASSERT_TRUE(menu.OpenAsPopUp({0, 0}));
+    }
+    display.Send({Event::LeftUp, 5, 5}, 1);
+    gui.Pump();
+    EXPECT_EQ(equalizer.listenBand, -1);
+    menu.Close();
+    const double gain = equalizer.bands[3].gain;
+    Mouse(Event::MouseMove, GetPoint(2.5, 12));
+    EXPECT_EQ(equalizer.bands[3].gain, gain);
+}
+
 TEST_F(EqualizerEditor, DoubleClicksSwitchBandsAndPlaceThem) {
     Mouse(Event::LeftDoubleClick, GetBand(3));
     EXPECT_FALSE(equalizer.bands[3].enabled);

@@ -401,6 +401,39 @@ TEST_F(Layouts, GridsHaveRoomForTheirRowsAtAnyScale) {
     EXPECT_EQ(rows[0]->GetSize().y, least) << "it gets smaller again";
 }
 
+TEST_F(Layouts, SizesThatWereGivenStay) {
+    struct Sized : TwPanel {
+        Sized(TwWindow* parent, void (*give)(TwControl&)) : TwPanel(parent) {
+            SetControlType(TwControlType::Button);
+            SetDefaultSize();
+            layoutRatio = {0, 0};
+            give(*this);
+        }
+    };
+    const Sized* const controls[] = {new Sized(&window,
+                                               [](TwControl& control) {
+                                                   control.Resize({200, 40});
+                                               }),
+                                     new Sized(&window,
+                                               [](TwControl& control) {
+                                                   control.SetSize({200, 40});
+                                               }),
+                                     new Sized(&window, [](TwControl& control) {
+                                         control.SetLeastSize();
+                                         control.Resize({200, 40});
+                                     })};
+    const Sized limited(&window, [](TwControl& control) {
+        control.autoDetectMinimalSize = false;
+        control.minimalSize = {200, 40};
+    });
+    for (int round = 0; round < 2; ++round) {
+        window.Arrange();
+        for (int i = 0; i < 3; ++i) EXPECT_EQ(controls[i]->GetSize(), (TwVector2DT<int>{200, 40})) << i;
+        EXPECT_EQ(limited.minimalSize, (TwVector2DT<int>{200, 40}));
+        window.InvalidateMinimalSize();
+    }
+}
+
 TEST_F(Layouts, RowsAtOppositeSidesKeepTheirDistance) {
     auto* const below = new BoxControl(&window, {90, 20});
     auto* const above = new BoxControl(&window, {90, 30});

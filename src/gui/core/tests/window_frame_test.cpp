@@ -107,6 +107,28 @@ TEST_F(WindowFrames, CanBeDraggedWhereverNothingElseIs) {
     EXPECT_EQ(drag(caption), 0);
 }
 
+TEST_F(WindowFrames, AreNeverLargerThanTheScreenHasRoomFor) {
+    display.monitors = {{0, 0, 299, 149}};
+    Open();
+    EXPECT_EQ(Text(GetPlace()), "0 0 299 149");
+    Drag({150, 148}, {150, 140});
+    EXPECT_EQ(Text(GetPlace()), "0 0 299 149");
+    EXPECT_EQ(display.GetWindow(1).leastSize, (TwVector2DT<int>{300, 150}));
+}
+
+TEST_F(WindowFrames, LeaveTheMouseFreeWhenTheyWereDragged) {
+    auto* const button = new TwControl(&Find<TwPanel>(*dialog, "Panel"));
+    button->Resize({50, 50});
+    dialog->Arrange();
+    Drag({60, 12}, {90, 52});
+    const TwVector2DT<int> corner = button->GetWindowOrigin();
+    display.Send({Event::RightDown, 60, 12, Event::RightButton}, 1);
+    display.Send({Event::RightUp, 60, 12}, 1);
+    display.Send({Event::MouseMove, corner.x + 5, corner.y + 5}, 1);
+    gui.Pump();
+    EXPECT_TRUE(button->IsMouseInside());
+}
+
 TEST_F(WindowFrames, ComeBackCollapsed) {
     dialog->collapsable = true;
     dialog->SetCollapsed(true);
@@ -118,6 +140,13 @@ TEST_F(WindowFrames, ComeBackCollapsed) {
     gui.Pump();
     EXPECT_EQ(GetPlace().bottom - GetPlace().top + 1, height);
     EXPECT_EQ(dialog->GetSize().y, height);
+
+    const TwRect place = GetPlace();
+    display.Place({place.left, place.top, place.right + 50, place.bottom}, 1); // by the user
+    const Gui::Door door(gui);
+    dialog->SetCollapsed(false);
+    EXPECT_EQ(dialog->GetSize().x, place.right - place.left + 51);
+    EXPECT_GE(dialog->GetSize().y, dialog->minimalSize.y);
 }
 
 TEST_F(WindowFrames, RememberSwitchesInCaptions) {

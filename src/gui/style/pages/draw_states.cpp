@@ -181,7 +181,7 @@ void DrawStates(const TwString& path, const TwString& scale, const TwString& out
     Gui gui([] { return nullptr; });
     TwWindow window(gui, style, "states");
     window.minimalClientSize = {944, 980};
-    window.Arrange(); // before its controls are there: they would take the sizes of the style
+    window.Arrange(); // the mouse finds nothing in a window without a size
     Page page(window, style.GetScale().y);
     constexpr std::pair<int, const char*> Rows[] = {{44, "button"},
                                                     {78, "caption button"},

@@ -317,4 +317,31 @@ TEST_F(Input, DialogsAreManagedWindowsOfTheHost) {
     EXPECT_TRUE(editor.PumpUntil([&] { return host.GetFocus() == host.GetChild(); }));
 }
 
+/// A window manager holds windows to their limits, whoever changes them.
+TEST_F(Input, DialogsMayBeSmallerThanTheirLimits) {
+    Picture dialog(editor.gui, {200, 1200});
+    dialog.SetSizeLimits({200, 1200}, {4000, 4000});
+    Inside([&] { EXPECT_TRUE(dialog.OpenAsDialog(editor.window, "Settings")); });
+    const auto getHeight = [&] {
+        Settle();
+        std::this_thread::sleep_for(std::chrono::milliseconds(100)); // for the window manager to object
+        Settle();
+        const std::vector<xcb_window_t> found = host.GetDialogs();
+        const int height = found.empty() ? 0 : host.GetSize(found[0]).y;
+        EXPECT_EQ(dialog.GetSize().y, height);
+        return height;
+    };
+    ASSERT_TRUE(editor.PumpUntil([&] { return !host.GetDialogs().empty(); }));
+    EXPECT_EQ(getHeight(), 1024) << "as high as the screen";
+    Inside([&] { dialog.SetSize({200, 24}); }); // collapsed
+    EXPECT_EQ(getHeight(), 24);
+    const uint32_t less[] = {150, 10}; // by somebody else
+    xcb_configure_window(host.x, host.GetDialogs()[0], XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT,
+                         less);
+    host.Sync();
+    EXPECT_EQ(getHeight(), 24);
+    Inside([&] { dialog.SetSize({200, 1200}); });
+    EXPECT_EQ(getHeight(), 1200);
+}
+
 } // namespace

@@ -70,6 +70,12 @@ template<class F> pid_t StartProgram(const F& run) {
 
 TEST(Clipboard, ReachesOtherPrograms) {
     const std::string text = MakeLongText();
+    {
+        Host host;
+        Editor closed(host.window);
+        Copy(closed, "TarnwellModulator", "wave");
+        closed.Pump();
+    }
     int pipeEnds[2];
     ASSERT_EQ(pipe(pipeEnds), 0);
     const auto tell = [&] { EXPECT_EQ(write(pipeEnds[1], "x", 1), 1); };
@@ -101,6 +107,7 @@ TEST(Clipboard, ReachesOtherPrograms) {
     Editor editor(host.window);
     EXPECT_TRUE(Paste(editor, TwClipboardText) == text);
     EXPECT_EQ(Paste(editor, "TarnwellColor"), "");
+    EXPECT_EQ(Paste(editor, "TarnwellModulator"), "wave") << "which the other one refuses, too";
     close(endEnds[1]);
     int status = 0;
     waitpid(copying, &status, 0);
