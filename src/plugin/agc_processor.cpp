@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 namespace {
 
@@ -35,7 +36,7 @@ void TwAGCProcessor::Setup(double sampleRate, int channels, int latency, int lar
         delays_[i].Reserve(largestBlock);
     }
     Reserve(largestBlock);
-    gain_ = 0.0;
+    gain_ = applied_ = input_.recent = output_.recent = 0.0;
     warmUp_ = static_cast<int>(sampleRate * 2.0);
     leastHeard_ = static_cast<int>(sampleRate * 0.4);
 }
@@ -74,20 +75,36 @@ void TwAGCProcessor::AssumeInput(int count) {
 
 void TwAGCProcessor::ApplyOutputGain(float* const* outputs, int count, int channels) {
     Measure(output_, outputs, count, channels, false);
-    const auto mean = [count](const Side& side) {
-        return std::accumulate(side.power.begin(), side.power.begin() + count, 0.0) / count;
+    constexpr int Piece = 64; // a long block would be too late for a preset that is far louder
+    for (int first = 0; first < count; first += Piece)
+        Follow(outputs, first, std::min(count - first, Piece), channels);
+}
+
+void TwAGCProcessor::Follow(float* const* outputs, int first, int count, int channels) {
+    const double fading = std::exp(-count / (0.025 * leastHeard_)); // in 10 ms
+    const auto mean = [=](Side& side) {
+        const float* power = side.power.begin() + first;
+        const double now = std::accumulate(power, power + count, 0.0) / count;
+        side.recent = std::max(now, side.recent * fading);
+        return now;
     };
-    const bool isPause = IsPause(mean(input_), mean(output_));
+    const double inputNow = mean(input_);
+    const bool isPause = IsPause(inputNow, mean(output_));
     if (!isPause)
-        for (Side* side : {&input_, &output_}) side->heard.AddBlock(side->power.begin(), count);
-    const double output = output_.heard.Mean();
-    double gain = output < 1e-10 ? 1.0 : std::clamp(std::sqrt(input_.heard.Mean() / output), 0.01, 100.0);
+        for (Side* side : {&input_, &output_}) side->heard.AddBlock(side->power.begin() + first, count);
+    const double input = input_.heard.Mean(), output = output_.heard.Mean();
+    double gain = output < 1e-10 ? 1.0 : std::clamp(std::sqrt(input / output), 0.01, 100.0);
     if (warmUp_ > 0) {
         gain = std::min(gain, 1.0);
         warmUp_ = std::max(warmUp_ - count, isPause ? std::min(warmUp_, leastHeard_) : 0);
     }
-    const double last = gain_, step = (gain - last) / count;
-    for (int i = 0; i < channels; ++i)
-        for (int k = 0; k < count; ++k) outputs[i][k] *= static_cast<float>(last + k * step);
     gain_ = gain;
+    // Of a preset that is far louder than the one before, the mean has heard little yet.
+    constexpr double Outstanding = 3.0;
+    const double most = Outstanding * std::max(input, input_.recent);
+    if (!isPause && gain * gain * output_.recent > most)
+        gain = std::max(std::sqrt(most / output_.recent), 0.01);
+    const double last = std::exchange(applied_, gain), step = (gain - last) / count;
+    for (int i = 0; i < channels; ++i)
+        for (int k = 0; k < count; ++k) outputs[i][first + k] *= static_cast<float>(last + k * step);
 }

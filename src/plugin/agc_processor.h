@@ -27,9 +27,11 @@ private:
         TwIIRFilter states[MaxChannels][2];
         TwList<float> power; // of this block
         SlidingSum heard;
+        double recent = 0.0; // the loudest power a moment ago
     };
 
     void Reserve(int count);
+    void Follow(float* const* outputs, int first, int count, int channels);
     void Measure(Side& side, const float* const* channels, int count, int channelCount, bool delayed);
 
     // What the head and the ear do to the level: a high shelf and a high-pass.
@@ -39,5 +41,6 @@ private:
     TwList<float> weighted_;
     int warmUp_ = 0;     // samples during which nothing is made louder
     int leastHeard_ = 0; // the last of them, which no pause takes away
+    double applied_ = 0.0;
     TwRelaxed<double> gain_;
 };

@@ -632,6 +632,24 @@ TEST(GainCompensation, WordsAfterPausesDoNotBurst) {
     }
 }
 
+TEST(GainCompensation, FarLouderSettingsDoNotBurst) {
+    constexpr int Length = 200000;
+    TestPlugin plugin;
+    plugin.gain = 0.05f;
+    plugin.gainCompensation = true;
+    plugin.SetChannelCounts(2, 2);
+    int time = 0;
+    plugin.process = [&](auto, auto, int count) {
+        if ((time += count) > 3 * Length / 4) plugin.gain = 1;
+    };
+    Host host;
+    host.blocks = {2048};
+    for (int i = 0; i < 2; ++i) host.inputs[i] = Tone(0, Length), host.outputs[i] = Signal(Length);
+    host.Run(plugin);
+    EXPECT_LT(*std::ranges::max_element(host.outputs[0]), 1.5);
+    EXPECT_NEAR(*std::max_element(host.outputs[0].end() - 4000, host.outputs[0].end()), 0.5, 0.02);
+}
+
 TEST(GainCompensation, ComparesWhatBelongsTogether) {
     TestPlugin plugin;
     plugin.latency = 20000;
