@@ -148,6 +148,9 @@ double PlanFilters(VocoderPlan& plan, VocoderBands& bands, const BankSettings& s
         }
         const double before = std::exchange(frequencies[b], std::exp(lnFrequency));
         if (before > 0.0) farthest = std::max(farthest, std::fabs(std::log2(frequencies[b] / before)));
+        // Filters that suddenly ring far longer swing up as well.
+        const double qBefore = std::exchange(memory.q[b], q);
+        if (qBefore > 0.0) farthest = std::max(farthest, 2.0 * std::fabs(std::log2(q / qBefore)));
         memory.detectorGains[b] = DetectorGain(lnFrequency, q);
         sections[b] = DesignSection(frequencies[b], q, plan.sampleRate);
         bank.gain[b] = sections[b].gain;

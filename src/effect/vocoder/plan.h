@@ -42,6 +42,7 @@ struct VocoderPlan {
             /// The share of the usual range that a curve leaves to the bands.
             double cover = 1.0;
             double detectorGains[VocoderMaxBands] = {}; // by frequency and resonance
+            double q[VocoderMaxBands] = {};
         } carrier, modulator;
         double times[4][4] = {};
         /// The bands' gains as they were set, and what has become of them since. Every stretch loses a

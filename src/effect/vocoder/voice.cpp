@@ -46,11 +46,16 @@ bool AreEqual(const Part& a, const Part& b, Array Part::*const (&values)[Count])
                                [&](auto each) { return std::memcmp(a.*each, b.*each, sizeof(Array)) == 0; });
 }
 
+/// Which of the bands before lies where a band is now.
+int GetPlace(int band, int count, int countBefore) {
+    return (band * std::max(countBefore - 1, 0) + (count - 1) / 2) / (count - 1);
+}
+
 /// Empty filters, and the levels that the bands at the same places had.
 void Refill(VocoderBankState& state, int count, const VocoderBankState& before, int countBefore) {
     state = {};
     for (int b = 0; b < count; ++b) {
-        const int place = count == countBefore ? b : b * std::max(countBefore - 1, 0) / (count - 1);
+        const int place = GetPlace(b, count, countBefore);
         state.meanSquare[b] = before.meanSquare[place];
         state.level[b] = before.level[place];
     }
@@ -128,6 +133,17 @@ bool VocoderVoice::TakeOver(VocoderVoice& other, const VocoderTask& task, int ch
         Refill(states_[c].modulator, now.bandCount, other.states_[c].modulator, before.bandCount);
     }
 
+    // Other numbers of bands would wear frozen levels out, so each is made of those that were frozen.
+    frozen_ = other.frozen_;
+    if (task.block.freeze && frozen_.count == 0) frozen_ = {before.bandCount, other.GetLevels()};
+    if (task.block.freeze && now.bandCount != before.bandCount)
+        for (int c = 0; c < channels; ++c)
+            for (int b = 0; b < now.bandCount; ++b) {
+                const int place = GetPlace(b, now.bandCount, frozen_.count);
+                states_[c].carrier.level[b] = frozen_.levels.carrier[c][place];
+                states_[c].modulator.level[b] = frozen_.levels.modulator[c][place];
+            }
+
     layout_ = now;
     plan_ = task.plan.bands;
     block_ = task.block;
@@ -159,6 +175,7 @@ VocoderLevels VocoderVoice::GetLevels() const {
 }
 
 void VocoderVoice::SetLevels(const VocoderLevels& levels) {
+    frozen_ = {layout_.bandCount, levels};
     for (int c = 0; c < VocoderMaxChannels; ++c) {
         std::copy_n(levels.carrier[c], VocoderMaxBands, states_[c].carrier.level);
         std::copy_n(levels.modulator[c], VocoderMaxBands, states_[c].modulator.level);
@@ -175,6 +192,7 @@ void VocoderVoice::BeginBlock(const VocoderTask* task, bool waits, int count) {
     to_.swap = layout_.swap;
     to_.lrEncoding = layout_.lrEncoding;
     block_.freeze = to_.freeze;
+    if (!to_.freeze) frozen_.count = 0;
     if (waits || task->layout != layout_) return;
 
     const VocoderBandPlan& plan = task->plan.bands;

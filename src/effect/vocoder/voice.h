@@ -65,6 +65,11 @@ private:
     VocoderBlock block_;
     VocoderParameters from_, to_; // when the block begins and ends
 
+    struct {
+        int count = 0; // of the bands; 0: none since they run
+        VocoderLevels levels;
+    } frozen_;
+
     // In this block, if anything has to move.
     const VocoderTask* goal_ = nullptr;
     struct Move {

@@ -569,6 +569,23 @@ TEST(VocoderKernel, BandsThatMoveDoNotBurst) {
         }
 }
 
+TEST(VocoderKernel, BandsThatBeginToRingDoNotBurst) {
+    Player player;
+    player.bands.curveEnabled[CarrierResonances] = true;
+    double jumped = 0.0, settled = 0.0;
+    for (const double y : {0.0, 1.0, 0.0, 1.0}) {
+        for (const auto& point : player.bands.curves[CarrierResonances].points) point->y = y;
+        player.vocoder.Plan(player.bands, player.parameters);
+        Channels outputs(2, std::vector<float>(24000));
+        for (int first = 0; first < 24000; first += 64)
+            ProcessBlock(player.vocoder, player.bands, player.parameters, sound, outputs, first,
+                         std::min(64, 24000 - first));
+        jumped = Peak(outputs);
+        settled = std::max(settled, player.Play(sound));
+    }
+    EXPECT_LT(jumped, 1.5 * settled);
+}
+
 TEST(VocoderKernel, FrozenLevelsReachChannelsThatComeBack) {
     for (const bool lrEncoding : {true, false}) {
         Player player;
@@ -588,6 +605,23 @@ TEST(VocoderKernel, FrozenLevelsReachChannelsThatComeBack) {
         EXPECT_GT(left, 0.01) << lrEncoding;
         EXPECT_GT(right, 0.5 * left) << lrEncoding;
     }
+}
+
+TEST(VocoderKernel, OtherNumbersOfBandsDoNotWearFrozenLevelsOut) {
+    Player player;
+    const auto getLevels = [&] { return player.vocoder.kernel->GetLevels(player.bands); };
+    player.Play(sound);
+    player.parameters.freeze = true;
+    player.Play(sound);
+    const VocoderLevels frozen = getLevels();
+    for (const int count : {33, 32, 100, 32, 4, 32}) {
+        player.parameters.bandCount = count;
+        player.Play(sound);
+    }
+    EXPECT_EQ(std::memcmp(frozen.modulator[0], getLevels().modulator[0], 32 * sizeof(float)), 0);
+    player.parameters.freeze = false;
+    player.Play(silence);
+    EXPECT_LT(player.Play(silence), 1e-4);
 }
 
 TEST(VocoderKernel, WorksInPlace) {
