@@ -208,8 +208,12 @@ void TwFrame::UseSettings() {
 void TwFrame::SetModulatorsEnabled(bool on) {
     const TwLockGuard lock(lockC); // no block shall move them once more
     modulatorsEnabled = on;
-    if (!on)
-        for (TwLFO& modulator : modulators) modulator.RestoreTargets();
+    for (TwLFO& modulator : modulators) {
+        if (on)
+            modulator.Resume();
+        else
+            modulator.RestoreTargets();
+    }
     ui.Refresh(TwUILink::ModulatorButtons);
 }
 

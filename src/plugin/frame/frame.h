@@ -172,7 +172,7 @@ protected:
     /// a mode.
     bool awaitsSurround = false;
 
-    void ForgetSound() override { effect.SetFormat(channels_, sampleRate); }
+    void ForgetSound() override;
     void PrepareBlock() override;
     void PrepareForProcessingOnce() override;
     void Process(const float* const* inputs, float* const* outputs, int count) override;

@@ -12,6 +12,11 @@ void TwFrame::BeforeBlock() {
     if (offline) loader.LoadRequested(); // a file must not depend on how fast it is rendered
 }
 
+void TwFrame::ForgetSound() {
+    effect.SetFormat(channels_, sampleRate);
+    for (TwLFO& modulator : modulators) modulator.Resume();
+}
+
 void TwFrame::PrepareBlock() {
     bool moving =
         modulatorsEnabled && std::any_of(std::begin(modulators), std::end(modulators),
@@ -121,7 +126,7 @@ void TwFrame::ComputeOutputGainByAGC(const std::function<void()>& wait) {
 /// sound would be lost to another preset.
 void TwFrame::StepPresetsBy(int channel, int source, double value) {
     PresetController& controller = presetController;
-    if (controller.source.Learn(channel, source)) {
+    if (controller.source.LearnController(channel, source)) {
         controller.lastValue = value;
         ui.Refresh(TwUILink::MIDIWindow);
         return;

@@ -169,7 +169,7 @@ void TwMIDIControllers::CreateControllerParameters() {
 void TwMIDIControllers::Apply(int channel, int source, double value) {
     ApplyShape(channel, source, 2 * value - 1);
     for (TwController& controller : controllers)
-        if (controller.source.Learn(channel, source)) plugin_.ui.Refresh(TwUILink::MIDIWindow);
+        if (controller.source.LearnController(channel, source)) plugin_.ui.Refresh(TwUILink::MIDIWindow);
 }
 
 void TwMIDIControllers::ApplyShape(int channel, int source, double x) {
@@ -219,6 +219,7 @@ void TwMIDIControllers::ApplyNote(const TwNoteController& controller, const TwMI
     const bool allOctaves =
         mode == TwNoteController::OnOffAllOctaves || mode == TwNoteController::SwitchAllOctaves;
     const bool isMeant = allOctaves ? (note.key - key) % 12 == 0 : note.key == key;
+    const bool isDown = plugin_.on[note.channel][note.key] > plugin_.held[note.channel][note.key];
     switch (mode) {
     case TwNoteController::Linear:
     case TwNoteController::Logarithmic:
@@ -228,7 +229,8 @@ void TwMIDIControllers::ApplyNote(const TwNoteController& controller, const TwMI
         return;
     case TwNoteController::OnOff:
     case TwNoteController::OnOffAllOctaves:
-        if (isMeant) plugin_.SetParameter(controller.parameter, note.on ? high : low);
+        // A note may end while its key is down: by the pedal, or when the key was pressed more than once.
+        if (isMeant && (note.on || !isDown)) plugin_.SetParameter(controller.parameter, note.on ? high : low);
         return;
     case TwNoteController::Switch:
     case TwNoteController::SwitchAllOctaves:

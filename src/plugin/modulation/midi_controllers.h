@@ -30,6 +30,16 @@ struct TwMIDISource {
         number = what;
         return true;
     }
+    /// For controllers. Knobs with 14 bits send the fine half of their value as another one, 32 numbers
+    /// higher, which is only taken over when it keeps coming alone.
+    bool LearnController(int from, int what) {
+        const bool isFineHalf = learning && what >= 32 && what < 64 && number == what - 32 && channel == from;
+        fineHalves_ = isFineHalf ? fineHalves_ + 1 : 0;
+        return (!isFineHalf || fineHalves_ >= 32) && Learn(from, what);
+    }
+
+private:
+    int fineHalves_ = 0; // in a row
 };
 
 /// What both kinds of assignments have: the parameter that they move.

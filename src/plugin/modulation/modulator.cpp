@@ -117,14 +117,16 @@ void TwLFO::InitProcessing(double sampleRate) {
     follower_->InitProcessing(sampleRate);
     envelope.sampleRate = sampleRate;
     envelope.Update();
-    envelopeState_ = {};
-    gateOpen_ = false;
-    meanSquare_ = 0.0;
+    ResetEnvelope();
     randomTime_ = 0.0;
     pitchDetector_.SetSampleRate(sampleRate);
     autoTune_.sampleRate = sampleRate;
     autoTune_.UpdateSmoothingCoefficients();
     lastPitch_ = 0.0;
+}
+
+void TwLFO::Resume() {
+    if (envelopeMode != MIDI || !modulation_.AreKeysDown()) ResetEnvelope();
 }
 
 void TwLFO::ProcessBlock(const TwProcessingContext& context, const float* const* inputs, int count,
@@ -218,6 +220,12 @@ double TwLFO::FollowLevel(const Input& input) {
         return limit((20 * std::log10(std::clamp(level, lowest, highest)) - minimum) / (maximum - minimum));
     default: return limit((level - lowest) / (highest - lowest));
     }
+}
+
+void TwLFO::ResetEnvelope() {
+    envelopeState_ = {};
+    gateOpen_ = false;
+    meanSquare_ = 0.0;
 }
 
 double TwLFO::RunEnvelope(const Input& input) {
@@ -392,8 +400,10 @@ void TwLFO::RandomizeTargets() {
 
 void TwLFO::ProcessNote(const TwMIDINote& note) {
     TwMIDIResetProcessor::ProcessNote(note);
-    // At once, because a short note ends before the next sub-block.
-    if (IsActive() && mode == Envelope && envelopeMode == MIDI) SetGate(modulation_.AreKeysDown());
+    if (!IsActive() || mode != Envelope)
+        ResetEnvelope(); // begins anew with the keys that are down when it runs again
+    else if (envelopeMode == MIDI)
+        SetGate(modulation_.AreKeysDown()); // at once, because a short note ends before the next sub-block
 }
 
 void TwLFO::Restart() {

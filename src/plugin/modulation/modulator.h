@@ -39,6 +39,8 @@ public:
     // Audio thread, or with all locks held.
     /// Makes ready for this rate and reserves all memory that blocks need.
     void InitProcessing(double sampleRate);
+    /// After a time without sub-blocks: sounds and notes that are over by now are not played any more.
+    void Resume();
     bool IsActive() const { return Get(Parameter::Enabled) != 0 && !IsLearning(); }
     /// One sub-block. The inputs are those of `TwAudioPlugin::Process`; up to 8 channels are listened to.
     void ProcessBlock(const TwProcessingContext& context, const float* const* inputs, int count,
@@ -97,6 +99,7 @@ private:
     double RunOscillator(const TwProcessingContext& context, int count);
     double Compute(const TwProcessingContext& context, const Input& input, double oscillator);
     double FollowLevel(const Input& input);
+    void ResetEnvelope();
     double RunEnvelope(const Input& input);
     void DetectGate(const Input& input);
     void SetGate(bool open, int sample = 0, int count = 1);

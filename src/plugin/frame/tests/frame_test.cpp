@@ -599,6 +599,62 @@ TEST_F(FrameTest, ProjectsSavedInTheBypassHoldWhatModulatorsGiveBack) {
     EXPECT_NEAR(other.GetParameter(gain), 0.75, 1e-9);
 }
 
+TEST_F(FrameTest, EnvelopesDoNotPlayNotesThatAreOver) {
+    Frame frame;
+    const int gain = frame.FindParameterIndex("Gain");
+    TwLFO& modulator = frame.modulators[0];
+    modulator.ChooseParameter(0, gain);
+    modulator.mode = TwLFO::Envelope;
+    modulator.envelopeMode = TwLFO::MIDI;
+    modulator.SetEnabled(true);
+    const auto play = [&](uint8_t status, uint8_t key) {
+        const uint8_t message[] = {status, key, 100};
+        frame.DeliverMIDI(0, message);
+        for (int i = 0; i < 4; ++i) frame.Process(0.1f);
+    };
+    const auto highest = [&] { // in a fifth of a second
+        double value = 0.0;
+        for (int i = 0; i < 300; ++i) {
+            frame.Process(0.1f, 32);
+            value = std::max(value, frame.GetParameter(gain));
+        }
+        return value;
+    };
+    const double silent = (highest(), highest());
+    play(0x90, 60);
+    const double sustained = (highest(), highest());
+    EXPECT_GT(sustained, silent + 0.1);
+    play(0x80, 60);
+    highest();
+
+    const std::pair<const char*, std::function<void(bool)>> ways[] = {
+        {"bypass", [&](bool away) { frame.bypass = away; }},
+        {"modulators off", [&](bool away) { frame.SetModulatorsEnabled(!away); }}};
+    for (const auto& [name, leave] : ways) {
+        SCOPED_TRACE(name);
+        leave(true);
+        highest();
+        play(0x90, 60);
+        play(0x80, 60);
+        leave(false);
+        frame.Process(0.1f, 32);
+        EXPECT_NEAR(highest(), silent, 1e-9);
+
+        leave(true);
+        highest();
+        play(0x90, 60);
+        leave(false);
+        EXPECT_GT(highest(), sustained + 0.1); // the attack of a key that is down
+        leave(true);
+        highest();
+        leave(false);
+        frame.Process(0.1f, 32);
+        EXPECT_NEAR(highest(), sustained, 1e-9); // goes on
+        play(0x80, 60);
+        highest();
+    }
+}
+
 TEST_F(FrameTest, PreferencesOfOlderAndOddFiles) {
     using namespace TwPreferences;
     EXPECT_TRUE(GetAutomationCompatibilityMode());

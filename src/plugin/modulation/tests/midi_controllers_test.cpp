@@ -104,6 +104,34 @@ TEST_F(Controllers, NotesSetPitchesAndSwitches) {
     expect(49, {});
 }
 
+TEST_F(Controllers, NotesSwitchOffWhenTheirKeyIsUp) {
+    AssignNote(0, 0, TwNoteController::OnOff);
+    const auto press = [&] { Play(0x90, 48, 100); };
+    const auto release = [&] { Play(0x80, 48); };
+    Pedal(true);
+    press();
+    release();
+    EXPECT_EQ(Gain(0), 0.0); // whatever still sounds
+    press();
+    Pedal(false);
+    EXPECT_EQ(Gain(0), 1.0);
+    release();
+    EXPECT_EQ(Gain(0), 0.0);
+
+    for (const bool pedal : {false, true}) { // two keyboards
+        Pedal(pedal);
+        press();
+        press();
+        release();
+        EXPECT_EQ(Gain(0), 1.0) << pedal;
+        release();
+        EXPECT_EQ(Gain(0), 0.0) << pedal;
+    }
+    press();
+    Play(0xB0, 123);
+    EXPECT_EQ(Gain(0), 0.0);
+}
+
 TEST_F(Controllers, BendFollowsNotesThatWereHeldWhenTheyWereSwitchedOn) {
     AssignNote(0, 0, TwNoteController::Logarithmic);
     midi.noteControllersEnabled = false;
@@ -146,6 +174,26 @@ TEST_F(Controllers, LearnFromWhatComes) {
     controller.learning = false;
     Play(0xE0, 0, 0);
     expect(controller, 2, TwMIDISource::NoteOnVelocity);
+}
+
+TEST_F(Controllers, KnobsWithFineHalvesAreLearnedByTheirCoarseOnes) {
+    TwMIDISource &controller = midi.controllers[4].source, &note = midi.noteControllers[2].source;
+    controller.learning = note.learning = true;
+    for (int value = 1000; value < 3000; value += 37) {
+        Play(0xB0, 7, value >> 7);
+        Play(0xB0, 39, value & 127);
+        EXPECT_EQ(controller.number, 7);
+    }
+    Play(0xB1, 39); // another channel
+    EXPECT_EQ(controller.number, 39);
+
+    Play(0xB0, 20);
+    for (int value = 0; value < 128; ++value) Play(0xB0, 52, value); // a knob of its own
+    EXPECT_EQ(controller.number, 52);
+
+    Play(0x90, 28, 100);
+    Play(0x90, 60, 100);
+    EXPECT_EQ(note.number, 60);
 }
 
 TEST_F(Controllers, LoadedOnesAreNotTaughtAnyMore) {

@@ -230,8 +230,14 @@ TEST(Modulator, EnvelopeLastsFromTheFirstNoteToTheLast) {
         comeBack();
         play(0x90, 64);
         EXPECT_NEAR(levelAfter(0.2), 0.5, 1e-6);
+        leave();
         play(0x80, 60);
         play(0x80, 64);
+        play(0x90, 67); // another one, so it begins anew
+        comeBack();
+        EXPECT_GT(levelAfter(0.01), 0.9);
+        EXPECT_NEAR(levelAfter(0.2), 0.5, 1e-6);
+        play(0x80, 67);
         EXPECT_EQ(levelAfter(0.2), 0.0);
     }
 }
