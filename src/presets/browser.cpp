@@ -181,8 +181,8 @@ TwPresetBrowser::Outcome TwPresetBrowser::Run(TwPresetRequest& request, const Tw
             request.imported_ = LoadFolderFile(answer);
             request.question = TwPresetRequest::YesNo;
             request.text =
-                Translate("This will remove all presets in the selected folder and replace them with those "
-                          "from the file. Are you sure you want to continue?");
+                Translate("This will remove everything in the selected folder, including all subfolders, and "
+                          "replace it with what is in the file. Are you sure you want to continue?");
             return Outcome::Ask;
         }
         ChangeFolder(request, [&](TwXMLItem& folder) {

@@ -43,14 +43,14 @@ void TwMIDIResetProcessorEditor::AddBoxes() {
         {"NoteOn", "Note-on", "<name>Note-on</name> resets the oscillator when a note is pressed.",
          settings_.noteOn},
         {"NoteOnOnlyFirst", "Note-on only first",
-         "<name>Note-on only first</name> resets the oscillator when a note is pressed while no other one is "
-         "held.",
+         "<name>Note-on only first</name> limits <reference>Note-on</reference> to notes that are pressed "
+         "while no other one is held.",
          settings_.onlyFirst},
         {"NoteOff", "Note-off", "<name>Note-off</name> resets the oscillator when a note is released.",
          settings_.noteOff},
         {"NoteOffOnlyLast", "Note-off only last",
-         "<name>Note-off only last</name> resets the oscillator when a note is released and no other one is "
-         "still held.",
+         "<name>Note-off only last</name> limits <reference>Note-off</reference> to the last note that is "
+         "released.",
          settings_.onlyLast}};
     auto* const row = new TwLayoutTop(this);
     for (const auto& each : boxes) {

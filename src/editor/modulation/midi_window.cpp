@@ -277,8 +277,8 @@ void MIDIWindow::AddControllers(TwControl* parent) {
     TwPanel* const values = AddPanel(panel, "Values", "Values");
     new TwLayoutGrid(values, 2);
     AddTracker(values, controllers_, "Value", "Value",
-               "<name>Value</name> defines the center value, or the minimum in the range mode "
-               "<value>Interval</value>.",
+               "<name>Value</name> defines where the range lies: its center, its beginning or its end, "
+               "depending on <reference>Range mode</reference>.",
                [this]() -> TwPluginParameter& { return GetController().value; });
     maxValue_ = AddTracker(
         values, controllers_, "MaxValue", "Max value",

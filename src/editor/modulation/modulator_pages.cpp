@@ -211,7 +211,7 @@ void ModulatorPages::AddNormalPage() {
     generator_ = new TwSignalGeneratorEditor(page, "SignalGenerator", modulator_.generator, kind_);
     generator_->SetCaption(Translate("Modulator shape"), TwCaptionType::Small);
     generator_->SetControlType(TwControlType::Panel);
-    generator_->SetHelpText(Translate("<name>Signal generator</name> defines the shape of the LFO."));
+    generator_->SetHelpText(Translate("<name>Modulator shape</name> defines the shape of the LFO."));
     generator_->layoutRatio.y = 0;
     (new TwLayoutTop(page))->AppendControl(generator_);
 
@@ -326,7 +326,8 @@ void ModulatorPages::AddFollowerPage() {
     ConnectToHost(*threshold, parameter);
     values_.push_back(threshold);
     threshold->SetHelpText(Translate(
-        "<name>Threshold</name> defines the level at which <reference>Maximize</reference> switches."));
+        "<name>Threshold</name> defines the level at which <reference>Maximize</reference> switches. The "
+        "number counts double: for a level of -20 dB, set -40 dB."));
     rows.AppendControl(threshold);
 
     AddProjection(page,
@@ -383,10 +384,11 @@ void ModulatorPages::AddEnvelopePage() {
     AddGrid(page, 2);
     static constexpr Row Gate[] = {
         {Parameter::EnvelopeThresholdOn, "Threshold On", "Threshold On",
-         "<name>Threshold On</name> defines the level that starts the envelope, as pressing a key does."},
+         "<name>Threshold On</name> defines the level that starts the envelope, as pressing a key does. The "
+         "number counts double: for a level of -20 dB, set -40 dB."},
         {Parameter::EnvelopeThresholdOff, "Threshold Off", "Threshold Off",
          "<name>Threshold Off</name> defines the level below which the envelope is released, as letting go "
-         "of a key does."},
+         "of a key does. The number counts double: for a level of -20 dB, set -40 dB."},
         {Parameter::EnvelopeRMSLength, "RMSLength", "RMS length",
          "<name>RMS length</name> defines the length of the window that smooths the input. Without it, every "
          "peak would start a note and every dip would end one. A longer window reacts later; one that is too "

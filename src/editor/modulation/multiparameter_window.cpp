@@ -74,13 +74,13 @@ void MultiParameterWindow::AddGlobal() {
     name_ = new TwEdit(global, "Name", Read(parameter_.name));
     name_->OnNotify.Connect<&MultiParameterWindow::OnNameChanged>(this);
     add("Name", name_,
-        "<name>Name</name> is what the button of the multiparameter shows. With a name, the multiparameter "
-        "also appears in active presets, unless the name begins with a star.");
+        "<name>Name</name> is what the button of the multiparameter shows. Where there are active presets, "
+        "it appears there, too, unless the name begins with a star.");
     group_ = new TwEdit(global, "Group", Read(parameter_.group));
     group_->OnNotify.Connect<&MultiParameterWindow::OnNameChanged>(this);
     add("Group", group_,
-        "<name>Group</name> puts multiparameters together: active presets show those of one group in one "
-        "panel.");
+        "<name>Group</name> is for active presets, where there are some: they show the multiparameters of "
+        "one group in one panel.");
 
     auto* const mode =
         new TwSwitcher(global, "Mode",

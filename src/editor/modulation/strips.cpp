@@ -173,7 +173,8 @@ void ModulatorStrip::ShowMenu(TwControl& at) {
     menu_->AddItem(Translate("Enable modulators"), Translate("Enables or disables the modulators."), Enable,
                    frame_.modulatorsEnabled ? TwStdIcon::CheckBoxOn : TwStdIcon::CheckBoxOff);
     menu_->AddItem(Translate("Randomize"),
-                   Translate("Generates random settings for the modulators using full randomization."),
+                   Translate("Switches on up to three modulators that move random parameters, and the others "
+                             "off."),
                    Randomize, TwStdIcon::Process);
     menu_->AddItem(Translate("Randomize (only enabled)"),
                    Translate("Generates random settings, but only for enabled modulators."), RandomizeEnabled,
@@ -254,8 +255,8 @@ MultiParameterStrip::MultiParameterStrip(TwControl* parent, TwFrame& frame, cons
             item.button,
             "<name><img icon=Pencil> button</name> shows the learn menu, as a right click on the name does. "
             "While it learns, the multiparameter does not work; it records every parameter that you change, "
-            "with the range of values you set. The menu can also reorder the multiparameters, which is "
-            "useful for active presets. Links between multiparameters do not follow.");
+            "with the range of values you set. The menu can also reorder the multiparameters. Links "
+            "between multiparameters do not follow.");
         pencil->SetControlType(TwControlType::NoBackground);
         pencil->inDocumentation = i == 0;
         pencil->OnClick.Connect<&Item::OnMenu>(&item);

@@ -311,8 +311,8 @@ void TargetPanel::Add() {
 
 void TargetPanel::Delete() {
     if (copy_.targets.size() < 2) {
-        tasks_.Start(ShowInformation(GetWindow(),
-                                     Translate("There must be at least one parameter for each modulator.")));
+        tasks_.Start(
+            ShowInformation(GetWindow(), Translate("There must be at least one parameter in the list.")));
         return;
     }
     edit_.Delete(copy_.revision, selected_);

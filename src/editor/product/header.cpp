@@ -106,8 +106,8 @@ void ProductHeader::CreateColumn() {
 
     add("AH", TextContent("A/B"), [this] { plugin_.SelectSettings(plugin_.GetPreviousSlot()); })
         ->SetHelpText(Translate("<name>A/B button</name> switches between the chosen letter and the one "
-                                "before it. Clicking on the letters does the same, but with this button you "
-                                "can close your eyes and listen without prejudice."));
+                                "that you had chosen before. Clicking on the letters does the same, but with "
+                                "this button you can close your eyes and listen without prejudice."));
     add("Morph", IconContent(TwStdIcon::Arrow), [this] { tasks_.Start(MorphSettings(window_, plugin_)); });
     add("copy", IconContent(TwStdIcon::ClipboardCopy), [this] { Copy(); })
         ->SetHelpText(Translate(

@@ -60,7 +60,7 @@ constexpr Entry Entries[] = {
     {ResetSize, "Reset default editor size and style",
      "Reverts to the original style and the default size of the GUI."},
     {SetDefaults, "Set default settings",
-     "Sets the current settings as defaults, which will be used every time the plug-in is opened."},
+     "Makes the current settings those that each new instance of the plug-in starts with."},
     {},
     {UseSliders, "Sliders", EditorModeInfo},
     {UseKnobs, "Knobs", EditorModeInfo},
@@ -215,9 +215,11 @@ TwTask<> MainMenu::Execute(int command) {
 }
 
 TwTask<> MainMenu::ResetSizeAndStyle() {
-    const bool isSure = co_await AskQuestion(
-        window_, Translate("Are you sure you want to reset the default editor size and style?"), false);
-    if (!isSure) co_return;
+    if (TwPreferences::GetConfirmationEnabled()) {
+        const bool isSure = co_await AskQuestion(
+            window_, Translate("Are you sure you want to reset the default editor size and style?"), false);
+        if (!isSure) co_return;
+    }
     TwPreferences::ResetDefaultSize(plugin_.GetCompactName());
     TwPreferences::ResetStyle();
     co_await ShowInformation(

@@ -54,11 +54,12 @@ void SettingsWindow::AddGeneral(TwControl* panel) {
     (new TwLayoutTop(panel))
         ->AppendControl(AddButton(panel, "onlinepresetexchangenow", MakeLabel("Exchange now!"), {},
                                   [this] { tasks_.Start(ExchangePresets()); }));
-    AddBox(panel, "showconfirmations",
-           Translate(
-               "<p><b>Show confirmations for destructive actions</b><p>Asks before settings are reset, for "
-               "example."),
-           TwPreferences::GetConfirmationEnabled, TwPreferences::SetConfirmationEnabled);
+    AddBox(
+        panel, "showconfirmations",
+        Translate(
+            "<p><b>Show confirmations for destructive actions</b><p>Asks before the editor's size and style "
+            "are reset. Presets and files are never deleted without a question."),
+        TwPreferences::GetConfirmationEnabled, TwPreferences::SetConfirmationEnabled);
     AddBox(
         panel, "hqupsampling",
         Translate(

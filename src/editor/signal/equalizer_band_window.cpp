@@ -156,8 +156,8 @@ void TwEqualizerBandWindow::AddHarmonics() {
         *panel, "Linear", MakeLabel("Linear"), link(band_.harmonicsLinear),
         "<name>Linear button</name> spaces the harmonics as those of instruments are. For a band at 100 Hz, "
         "they are then at 200 Hz, 300 Hz, 400 Hz, 500 Hz and so on; without it, they are at 200 Hz, 400 Hz, "
-        "800 Hz and so on, which suits the filters better. In linear mode there are fewer harmonics, and "
-        "their Q is adapted as well as possible.")
+        "800 Hz and so on, which suits the filters better. In linear mode, they reach up to 17 times the "
+        "frequency with 12 semitones, and get narrower upwards.")
         .OnClick.Connect<&TwEqualizerBandWindow::OnLinearChanged>(this);
 
     AddValue(
@@ -170,8 +170,8 @@ void TwEqualizerBandWindow::AddHarmonics() {
     AddValue(panel, "Semitones", "Semitones",
              "<name>Semitones</name> defines the distance between the harmonics. For a band at 100 Hz and 12 "
              "semitones (the default), the first harmonic is at 200 Hz, 12 semitones higher, the second at "
-             "400 Hz and so on. In linear mode, 100 Hz is followed by 200 Hz, 300 Hz, 400 Hz, 500 Hz and so "
-             "on, and this changes only the ratio between them.",
+             "400 Hz and so on. In linear mode, 12 semitones give 200 Hz, 300 Hz, 400 Hz and so on; fewer "
+             "bring the harmonics closer together.",
              MakeNumber<double>(link(band_.harmonicsSemitones), 1, 48, 12));
     AddValue(panel, "maxcount", "Maximal count",
              "<name>Maximal count</name> defines how many harmonics there are at most.",

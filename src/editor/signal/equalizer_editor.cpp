@@ -152,7 +152,8 @@ private:
             "the point.",
             "<control>Mouse wheel</control> in an equalizer changes the <i>width of a point</i>. Hold "
             "<control>Ctrl</control> for more accuracy.",
-            "<control>Right mouse button</control> in an equalizer changes the type of a band."};
+            "<control>Right mouse button</control> in an equalizer shows all settings of a band, or resets "
+            "the <i>width of a point</i>."};
         return lines;
     }
     Info GetInfo(const TwGraphEditor& editor) const override;

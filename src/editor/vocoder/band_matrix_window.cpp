@@ -24,7 +24,8 @@ BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
         "the diagonal each one opens its own, and words can be understood. Presets shift the line, and the "
         "formants with it, or turn it round, so that low sounds open high bands. Draw points by hand for "
         "voices that never existed. Columns are the bands of the modulator, rows those of the "
-        "carrier.<p><control>Reset</control> brings the diagonal back."));
+        "carrier. With more than 50 bands, only the lowest 50 are shown.<p><control>Reset</control> brings "
+        "the diagonal back."));
     SetCaptionType(TwCaptionType::Normal);
     const TwOkCancelButtonBar buttons(this, false);
 

@@ -241,14 +241,6 @@ TwTexturedStyleConfiguration::TwTexturedStyleConfiguration(TwWindow& owner, TwTe
     SetClientControl(scroller);
     TwControl* const contents = scroller->GetContainer();
     auto* const column = new TwLayoutVertical(contents);
-    auto* const warning = new TwStaticMultiLine(
-        contents, "warning",
-        Translate("When you select a different style, the size of most controls will change. However, some "
-                  "properties cannot be adjusted correctly, so the style will be fully updated after you "
-                  "restart the application."));
-    warning->plastic = true;
-    warning->layoutRatio.y = 0;
-    column->AppendControl(warning);
     column->AppendControl(AddStyles(contents));
     column->AppendControl(AddSizes(contents));
     auto* const colors = new TwPanel(contents, "colors");

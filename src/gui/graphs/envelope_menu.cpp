@@ -16,6 +16,7 @@ using Point = TwEnvelopePoint;
 struct Texts {
     const char *name, *title, *info;
     TwStdIcon icon = TwStdIcon::Process;
+    const char *infoOfSome = nullptr, *infoOfOne = nullptr; // where it differs from that of all points
 };
 
 constexpr const char* SnapInfo = "With snap to grid, most operations go to the nearest grid line.";
@@ -36,17 +37,26 @@ constexpr Texts Settings[] = {
 constexpr Texts Commands[] = {
     {"Insert", "Insert point", "Creates a point at the mouse position.", TwStdIcon::Pencil},
     {"StepSequencer", "Step sequencer", "Makes the envelope from a step sequencer."},
-    {"Distribute", "Distribute points", "Makes all points equally spaced."},
+    {"Distribute", "Distribute points", "Makes all points equally spaced.", TwStdIcon::Process,
+     "Makes these points equally spaced."},
     {"Randomize", "Randomize", "Changes the Y coordinates slightly."},
-    {"Clear", "Clear points", "Deletes all points.", TwStdIcon::Delete},
-    {"Clear", "Clear curvature", "Makes all lines straight.", TwStdIcon::Delete},
-    {"Clear", "Clear smoothing", "Removes all smoothing.", TwStdIcon::Delete},
+    {"Clear", "Clear points", "Deletes all points.", TwStdIcon::Delete, "Deletes these points.",
+     "Deletes this point."},
+    {"Clear", "Clear curvature", "Makes all lines straight.", TwStdIcon::Delete,
+     "Makes the lines behind these points straight.", "Makes the line behind this point straight."},
+    {"Clear", "Clear smoothing", "Removes all smoothing.", TwStdIcon::Delete,
+     "Removes the smoothing of these points.", "Removes the smoothing of this point."},
 };
 
 TwString GetTitle(size_t count, int total) {
     if (int(count) == total) return Translate("Properties of all points");
     return count == 1 ? Translate("Point properties")
                       : Format(Translate("Properties of {0} points"), int(count));
+}
+
+TwString GetInfo(const Texts& texts, size_t count, int total) {
+    const char* const special = count == 1 ? texts.infoOfOne : texts.infoOfSome;
+    return Translate(TwString::Literal(int(count) == total || !special ? texts.info : special));
 }
 
 } // namespace
@@ -130,10 +140,10 @@ void TwEnvelopeMenu::AddCommands(TwControl* parent, const std::vector<Command>& 
     auto* const row = new TwLayoutTop(parent);
     for (const Command command : commands) {
         const Texts& texts = Commands[int(command)];
+        const int count = graph_.GetEnvelope().points.Count();
         auto* const button = new TwButtonWithInfo(parent, TwString::Literal(texts.name),
                                                   Translate(TwString::Literal(texts.title)),
-                                                  Translate(TwString::Literal(texts.info)), texts.icon);
-        const int count = graph_.GetEnvelope().points.Count();
+                                                  GetInfo(texts, points_.size(), count), texts.icon);
         if (command == Command::Insert) button->SetEnabled(count < graph_.gesture.maxPoints);
         if (command == Command::ClearPoints) button->SetEnabled(count > graph_.gesture.minPoints);
         buttons_.push_back({button, command});

@@ -30,8 +30,8 @@ TwPeakMeter::TwPeakMeter(TwMeterPanel* parent, const TwString& name, LevelMeter&
     readout_->minimalClientSize = {32, ReadoutHeight};
     readout_->layoutRatio = {100, 0};
     readout_->SetHelpText(Translate(
-        "<name>Maximum</name> is the highest level since you last clicked here. <control>Right mouse "
-        "button</control> chooses the channels that the meter shows."));
+        "<name>Maximum</name> is the highest level since you last clicked here. With more than two channels, "
+        "the <control>right mouse button</control> chooses those that the meter shows."));
     readout_->inDocumentation = false; // each meter has one
     readout_->OnClick.Connect<&TwPeakMeter::OnReadoutClick>(this);
     readout_->OnRightClick.Connect<&TwPeakMeter::OnMenu>(this);

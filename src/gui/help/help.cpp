@@ -205,10 +205,10 @@ void TwHelp::Open(TwWindow& owner, TwContent content, bool byKey, std::function<
             window, "Generate",
             TwContentData::FromText(Translate("View in web browser"), TwTextCenter | TwTextMiddle));
         button->modalValue = InBrowser;
-        button->SetHelpText(Translate("<name>View in web browser button</name> writes the manual and opens "
-                                      "it in your web browser, where you can change the size of the text as "
-                                      "usual. You can also read it without the plug-in, for instance on a "
-                                      "phone."));
+        button->SetHelpText(Translate("<name>View in web browser button</name> writes this help, with "
+                                      "pictures, into a file and opens it in your web browser, where you can "
+                                      "change the size of the text as usual. You can also read it without "
+                                      "the plug-in, for instance on a phone."));
         window->AddButton(*button);
     }
     window->Show([this, window, showInBrowser](TwModalValue result) {

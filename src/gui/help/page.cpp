@@ -54,6 +54,7 @@ bool CanZoomBothWays(const TwControl& control) {
 bool ScrollsTabs(const TwControl& control) {
     return Check<TwTabSet>(control, [](auto& tabs) { return !tabs.FitsAll(); });
 }
+bool IsNoTracker(const TwControl& control) { return !Is<TwTracker>(control); }
 bool IsNoValueButton(const TwControl& control) { return !Is<TwValueButton>(control); }
 
 constexpr Line EditLines[] = {
@@ -88,7 +89,9 @@ constexpr Line IntervalLines[] = {
 };
 
 constexpr Line ValueLines[] = {
-    {"<control>Click or drag using the left mouse button</control> to change the value."},
+    {"<control>Click or drag using the left mouse button</control> to change the value.", Is<TwTracker>},
+    {"<control>Drag up or down using the left mouse button</control> to change the value.", IsNoTracker},
+    {"<control>Click on the name or the value</control> to edit the value as text.", Is<TwKnob>},
     {"<control>Right mouse button</control> selects the default value."},
     {"<control>Mouse wheel</control>, <control>arrow keys</control> and a vertical drag using the "
      "<control>middle mouse button</control>, or using the <control>left mouse button while holding "
@@ -150,7 +153,7 @@ constexpr Line ListLines[] = {
      "checked or unchecked."},
     {"<control>Drag using the left mouse button</control> to move the selected items to another place.",
      HasMovableItems},
-    {"<control>Mouse wheel</control> scrolls the view."},
+    {"<control>Mouse wheel</control> scrolls the view, or moves the selection when everything fits into it."},
     {"<control>Arrow keys</control>, <control>Page Up</control> and <control>Page Down</control> move the "
      "selection."},
     {"<control>Enter</control> checks or unchecks the selected item.", EnterChecks},
@@ -208,7 +211,7 @@ constexpr Kind Kinds[] = {
     {Is<TwRotator>, "Knob", "Knob is an alternative to trackers that works like a real knob.", ValueLines},
     {Is<TwValueButton>, "Value button",
      "Value button is a small alternative to the tracker. In some places a click on it shows a menu; the "
-     "mouse wheel and all the rest work there, too.",
+     "mouse wheel, the keys and the other mouse buttons work there, too.",
      ValueLines},
     {Is<TwZoomer>, "Zoomer", "Zoomer enlarges a view and moves about in it.", ZoomerLines},
     {Is<TwTabSet>, "Tab-set",

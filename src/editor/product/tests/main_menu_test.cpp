@@ -109,6 +109,11 @@ TEST_F(MainMenus, KeepsTheSizeForNewEditors) {
     Press(TwKeyReturn);
     EXPECT_EQ(TwPreferences::GetDefaultSize("Ombrel").width, 0);
     EXPECT_EQ(WaitForBox(), "Information");
+    Press(TwKeyReturn);
+
+    TwPreferences::SetConfirmationEnabled(false);
+    Choose(ResetSize);
+    EXPECT_EQ(WaitForBox(), "Information") << "nothing to confirm";
 }
 
 TEST_F(MainMenus, LooksForUpdates) {

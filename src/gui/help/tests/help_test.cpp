@@ -46,7 +46,7 @@ TEST_F(Help, EachKindOfControlHasItsPage) {
         {new TwComboEdit(&window, ""), "Combo-edit", 6, "<control>Up or Down key</control>"},
         {new TwTracker(&window, "", number()), "Tracker", 6, "<control>Shift + left"},
         {new TwTracker(&window, "", number(), number()), "Interval tracker", 7, "<control>Home"},
-        {new TwKnob(&window, "", number()), "Knob", 6, "<control>Shift + left"},
+        {new TwKnob(&window, "", number()), "Knob", 7, "<control>Shift + left"},
         {new TwValueButton(&window, "", number()), "Value button", 5,
          "<control>Shift + left mouse button</control> or"},
         {new TwVector2DEditor(&window, ""), "Vector editor", 1, "<control>Click or drag"},
