@@ -79,11 +79,6 @@ int OmbrelAudioEffectPlugin::SetFormat(int channels, double sampleRate) {
     return 0;
 }
 
-int OmbrelAudioEffectPlugin::GetTailSize() {
-    TwLockGuard guard(lock);
-    return int(3.0 * sampleRate_);
-}
-
 void OmbrelAudioEffectPlugin::Process(const TwProcessingContext&, const float* const* inputs,
                                       float* const* outputs, int count) {
     TwLockGuard guard(lock);

@@ -56,7 +56,7 @@ public:
                  int count) override;
     void Continue(const float* const* inputs, float* const* outputs, int count) override;
     /// As long as the slowest settings ring, since not every host asks again.
-    int GetTailSize() override;
+    int GetTailSize() override { return int(3.0 * sampleRate_); }
     void ResetParameterSmoothing() override { ++settings_; }
 
     /// The band matrix alone, as the text of the item. Also the content of a matrix preset.
@@ -93,7 +93,7 @@ private:
     VocoderKernel kernel_;
     int settings_ = 0; // how often all of them were replaced
     TwRelaxed<int> channels_ = 0;
-    double sampleRate_ = 0.0;
+    TwRelaxed<double> sampleRate_ = 0.0; // hosts ask for the tail while a preset loads
 };
 
 /// Creates the vocoder and passes commands to it. Also exported by the library.

@@ -3,6 +3,8 @@
 #include "io/store.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 namespace {
 /// A host that announces more than this gets room for it when such a block comes.
@@ -16,10 +18,13 @@ TwAudioPlugin::TwAudioPlugin() : TwParameterTable(lockC) {
 }
 
 TwAudioPlugin::Replacement::Replacement(TwAudioPlugin& plugin) : plugin_(plugin) {
-    {
-        const TwLockGuard betweenBlocks(plugin.lockA);
-        plugin.replacing_ = true;
-    }
+    // Whoever waits for a lock gets it as soon as it is free, and the next block would be dropped. Not
+    // forever: hosts that render to a file without telling leave hardly a moment between blocks.
+    for (int tries = 0; plugin.lockA.Lock(plugin.offline || tries >= 200 ? TwSynchronizer::NoLimit : 0) != 0;
+         ++tries)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    plugin.replacing_ = true;
+    plugin.lockA.Unlock();
     plugin.lockB.Lock();
     plugin.lockC.Lock();
 }

@@ -178,6 +178,7 @@ void TwParameterTable::UpdateParameterIndices() {
     Number(adapters_, 0, entries_);
     AddRamps(entries_);
     rampCount_ = ramps.GetCount();
+    indices_ = MakeIndices(entries_, 0); // a block might have to wait if the first search did it
 }
 
 int TwParameterTable::GetTotalParameterCount() {
@@ -196,7 +197,6 @@ void TwParameterTable::ReplaceTemporary(std::shared_ptr<TwTemporaryParameters> r
         next->indices = MakeIndices(next->entries, entries_.Count());
         next->parameters = std::move(replacement);
     }
-    GetIndices();
     const TwLockGuard guard(lock_);
     ramps.Keep(rampCount_);
     if (next) AddRamps(next->entries);

@@ -106,7 +106,6 @@ private:
     void AddRamps(TwList<Entry>& entries);
     static TwString GetID(const Entry& entry);
     static Indices MakeIndices(const TwList<Entry>& entries, int first);
-    const Indices& GetIndices();
     template<class F> void With(int index, const F& use);
     template<class R, class F> R Ask(const TwString& location, int index, R neutral, const F& question);
     template<class F> void Tell(const TwString& location, int index, const F& action);
@@ -116,8 +115,7 @@ private:
     TwList<Entry> entries_;
     int rampCount_ = 0;                    // of these
     std::unique_ptr<Temporary> temporary_; // guarded by the lock
-    std::once_flag indicesMade_;           // by the first search
-    Indices indices_;
+    Indices indices_;                      // of `entries_`
     struct Names;
     std::once_flag namesMade_;
     std::unique_ptr<const Names> names_; // made by the first search for a similar one

@@ -137,9 +137,11 @@ void TwSignalGenerator::StoreCurrentPresetIndex(const TwStoreContext& context) {
 // Reading and writing take their time, so they work on a copy of the settings.
 
 std::unique_ptr<TwSignalGeneratorSettings> TwSignalGenerator::CopySettings() {
+    auto copy = std::make_unique<TwSignalGeneratorSettings>();
     TwLockGuard guard(lock);
     Limit();
-    return std::make_unique<TwSignalGeneratorSettings>(*this);
+    *copy = *this;
+    return copy;
 }
 
 bool TwSignalGenerator::Save(TwXMLItem& item) {

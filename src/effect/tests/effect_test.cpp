@@ -7,7 +7,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <future>
 #include <memory>
 #include <numbers>
 #include <vector>
@@ -262,6 +264,17 @@ TEST(Effect, RingsNoLongerThanItsTail) {
     EXPECT_EQ(tail, 3 * 48000);
     instance.Run(tail);
     EXPECT_LT(peak(instance.Run(4800)), 1e-3 * loudest);
+}
+
+TEST(Effect, TellsItsTailWhileSettingsLoad) {
+    Instance instance;
+    TwLock settings;
+    instance.effect->lock = &settings;
+    settings.Lock();
+    auto tail = std::async(std::launch::async, [&] { return instance.effect->GetTailSize(); });
+    EXPECT_EQ(tail.wait_for(std::chrono::seconds(5)), std::future_status::ready);
+    settings.Unlock();
+    EXPECT_EQ(tail.get(), 3 * 48000);
 }
 
 TEST(Effect, VolumeGlidesWithinABlock) {

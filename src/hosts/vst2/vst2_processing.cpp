@@ -48,6 +48,8 @@ void TwAudioPluginVSTAdapter::FollowPosition(const VstTimeInfo& time) {
 
 void TwAudioPluginVSTAdapter::PrepareProcessing() {
     plugin->offline = CallHost(audioMasterGetCurrentProcessLevel) == kVstProcessLevelOffline;
+    if (!changes_.IsEmpty())
+        if (const TwAudioPlugin::BlockLocks locks(*plugin); locks) ApplyParameterChanges();
     if (const VstTimeInfo* time = GetTimeInfo(kAllFields)) {
         FollowPosition(*time);
         SetCycle(time->cycleStartPos, time->cycleEndPos);

@@ -25,10 +25,9 @@ FUnknown* TwAudioPluginVST3Adapter::createInstance() {
 }
 
 TwAudioPluginVST3Adapter::TwAudioPluginVST3Adapter(std::unique_ptr<TwAudioPlugin> newPlugin)
-    : TwHostAdapter(std::move(newPlugin)), reports_(plugin->GetParameterCount()) {
+    : TwHostAdapter(std::move(newPlugin)), reports_(plugin->GetParameterCount()),
+      changes_(getParameterCount()) {
     for (int i = 0; i < plugin->GetParameterCount(); ++i) defaults_.push_back(plugin->GetParameter(i));
-    changes_.resize(getParameterCount());
-    changed_.reserve(changes_.size());
     plugin->adapter = this; // hosts may show the editor before they initialise anything
 }
 

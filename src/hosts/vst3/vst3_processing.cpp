@@ -52,23 +52,18 @@ void TwAudioPluginVST3Adapter::ReceiveParameterChanges(IParameterChanges& change
         if (index < 0 || last < 0 || queue->getPoint(last, &offset, &value) != kResultOk) continue;
         if (std::isnan(value) || IsReporting(static_cast<int>(id))) continue;
         if (id < reports_.size() && reports_[id].held) continue; // late answers would pull the knob back
-        ParameterChange& change = changes_[index];
-        change.value = value;
-        if (!change.waiting) changed_.push_back(index);
-        change.waiting = true;
+        changes_.Add(index, value);
     }
 }
 
 void TwAudioPluginVST3Adapter::ApplyParameterChanges() {
-    if (changed_.empty()) return;
+    if (changes_.IsEmpty()) return;
     const TwAudioPlugin::BlockLocks locks(*plugin);
     if (!locks) return;
-    for (const int index : changed_) {
-        changes_[index].waiting = false;
+    changes_.Apply([&](int index, double value) {
         Guarded("TwAudioPluginVST3Adapter::ApplyParameterChange",
-                [&] { ApplyParameterChange(index, changes_[index].value); });
-    }
-    changed_.clear();
+                [&] { ApplyParameterChange(index, value); });
+    });
 }
 
 void TwAudioPluginVST3Adapter::ApplyParameterChange(int index, double value) {

@@ -256,9 +256,8 @@ int TwFrame::GenerateRandomSettingsSmart(const RandomSources& sources) {
     for (int i = 0; i < effect.info.parameterCount; ++i)
         if (sources.groups[i]) effect.info.parameters[i].presets->Randomize(sources.groups[i]);
     {
-        const TwLockGuard lock(lockC);
+        const SettingsAccess access(*this, SettingsAccess::Changing); // it may read a file
         effect.RandomizeFromPresets();
-        effect.info.updatePending = true;
     }
     GenerateRandomModulation(sources);
     ui.Refresh(TwUILink::Layout);

@@ -531,6 +531,21 @@ TEST(AudioProcessing, SetUpKeepsBlocksOutAndMIDIForLater) {
     EXPECT_EQ(plugin.notes, (std::vector<int>{60, 62, -60}));
 }
 
+// The audio thread takes the lock several times for one block.
+TEST(AudioProcessing, SettingsAreReplacedWithoutADroppedBlock) {
+    TestPlugin plugin;
+    int dropped = 0;
+    for (int i = 0; i < 20; ++i) {
+        plugin.lockA.Lock();
+        std::thread loader([&] { const TwAudioPlugin::Replacement replacement(plugin); });
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        plugin.lockA.Unlock();
+        dropped += !TwAudioPlugin::BlockLocks(plugin).OwnsProcessing();
+        loader.join();
+    }
+    EXPECT_LT(dropped, 5); // a loader may have it just then
+}
+
 // For the thread sanitizer: a preset that a note has asked for may arrive while the host changes the format.
 TEST(AudioProcessing, FormatChangesWhileSettingsLoad) {
     TestPlugin plugin;

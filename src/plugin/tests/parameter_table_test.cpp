@@ -69,6 +69,15 @@ TEST(ParameterTable, NumbersAdaptersByTheirOrder) {
     }
 }
 
+// Whoever searches may hold the lock that a block needs.
+TEST(ParameterTable, TheFirstSearchAsksForNoNames) {
+    TestTable table;
+    TestAdapter* adapter = Add(table, {"a", "b"});
+    table.UpdateParameterIndices();
+    adapter->names.clear();
+    EXPECT_EQ(table.FindParameterIndex("B"), 1);
+}
+
 TEST(ParameterTable, WrongIndicesAreHarmless) {
     TestTable table;
     TestAdapter* adapter = Add(table, {"a", "b"});

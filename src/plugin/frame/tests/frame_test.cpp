@@ -389,6 +389,21 @@ TEST_F(FrameTest, OtherModulatorsLeaveParametersAsTheyWere) {
     EXPECT_EQ(frame.GetParameter(gain), own);
 }
 
+/// A block that comes while settings are replaced.
+struct BlockMeanwhile {
+    void Play() {
+        audio = std::thread([this] {
+            frame.Process(0.1f);
+            isPlayed = true;
+        });
+        for (int i = 0; i < 2000 && !isPlayed; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        EXPECT_TRUE(isPlayed);
+    }
+    Frame& frame;
+    std::atomic<bool> isPlayed = false;
+    std::thread audio = {};
+};
+
 // Reading settings takes longer than a short block.
 TEST_F(FrameTest, NoBlockWaitsForModulatorsThatLoad) {
     Frame frame;
@@ -403,22 +418,26 @@ TEST_F(FrameTest, NoBlockWaitsForModulatorsThatLoad) {
                                            [&] { PasteDriver(frame, modulator, copy); }};
     for (const auto& load : loads) {
         frame.Process(0.1f);
-        std::atomic<bool> isPlayed = false, isAsked = false;
-        std::thread audio;
-        frame.Effect().onChange = [&] { // the parameter gets its own value back
-            isAsked = true;
-            audio = std::thread([&] {
-                frame.Process(0.1f);
-                isPlayed = true;
-            });
-            for (int i = 0; i < 2000 && !isPlayed; ++i)
-                std::this_thread::sleep_for(std::chrono::milliseconds(1));
-            EXPECT_TRUE(isPlayed);
-        };
+        BlockMeanwhile block{frame};
+        frame.Effect().onChange = [&] { block.Play(); }; // the parameter gets its own value back
         load();
-        ASSERT_TRUE(isAsked);
-        audio.join();
+        ASSERT_TRUE(block.audio.joinable());
+        block.audio.join();
     }
+}
+
+TEST_F(FrameTest, NoBlockWaitsForRandomCurves) {
+    Frame frame;
+    for (int i = 0; i < 2; ++i) frame.presets.StoreNewPreset("any");
+    BlockMeanwhile block{frame};
+    TwPluginSpecial curve;
+    curve.value = &block;
+    curve.randomize = [](void* value) { static_cast<BlockMeanwhile*>(value)->Play(); }; // reads presets
+    frame.Effect().info.specials = &curve;
+    frame.Effect().info.specialCount = 1;
+    EXPECT_GT(frame.GenerateRandomSettingsSmart(frame.ReadRandomSources()), 0);
+    ASSERT_TRUE(block.audio.joinable());
+    block.audio.join();
 }
 
 // A musician steps through presets that know nothing of the keyboard on the stage.
