@@ -177,8 +177,6 @@ void Product::RandomizeBank(TwMultiParameter& multiParameter, int bank) {
 void Product::SetGainOfAllPresets(const std::function<void(int presetsDone)>& wait) {
     constexpr int Waits = 50;
     gainAveragingTime = 3.0;
-    gainCompensation = true;
-    InitProcessing();                               // it may have been on, with a shorter time
     const TwPresets before = presets.LoadPresets(); // others may add some meanwhile
     int done = 0;
     for (const TwXMLItem* preset : CollectPresets(*before)) {
@@ -186,7 +184,8 @@ void Product::SetGainOfAllPresets(const std::function<void(int presetsDone)>& wa
         {
             const SettingsAccess access(*this, SettingsAccess::Changing);
             if (!presets.ApplyPreset(*preset)) continue;
-            gainCompensation = true; // it begins to listen anew
+            gainCompensation = true;
+            InitProcessing(); // it begins to listen anew
             begun = GetArrivals();
         }
         for (int waited = 0; waited < Waits; ++waited) wait(done);

@@ -115,10 +115,8 @@ MIDIWindow::~MIDIWindow() {
 }
 
 void MIDIWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
-    if (params.item & TwUILink::ActivePresets) { // what is being chosen was for other settings
-        selector_.reset();
-        CancelQuestions();
-    }
+    if (params.item & TwUILink::ActivePresets)
+        CancelQuestions(); // what is being chosen was for other settings
     if (params.item & (TwUILink::MIDIWindow | TwUILink::Layout)) ShowSelected();
 }
 

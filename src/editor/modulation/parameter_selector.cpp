@@ -22,7 +22,6 @@ std::unique_ptr<TwWindow> SelectParameter(TwWindow& owner, TwParameterTable& par
                                           std::function<void(int parameter)> chosen) {
     auto window = std::make_unique<TwStringListBoxWithTreeWindow>(
         owner, "ParameterSelector", Translate("Select parameter"), Translate("Global"));
-    window->takesLateAnswers = true;
     TwStringListBoxWithTree& list = *window->list;
     std::vector<TwString> shown;
     for (int i = 0, count = parameters.GetTotalParameterCount(); i < count; ++i) {

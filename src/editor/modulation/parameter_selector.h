@@ -5,6 +5,6 @@
 class TwParameterTable;
 
 /// Lets the user pick one of all the parameters that hosts see. `chosen` gets its number; the window, which
-/// the caller keeps, is closed by then. It stays open while settings are replaced.
+/// the caller keeps, is closed by then.
 std::unique_ptr<TwWindow> SelectParameter(TwWindow& owner, TwParameterTable& parameters, int current,
                                           std::function<void(int parameter)> chosen);

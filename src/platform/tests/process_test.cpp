@@ -96,7 +96,8 @@ TEST_F(Process, desktopOpenerMayFindNothingToOpenItWith) {
     setenv("PATH", (folder.path + ":" + path).c_str(), 1);
     for (const auto handler : {SIG_DFL, SIG_IGN}) { // the host's
         const auto before = signal(SIGCHLD, handler);
-        makeProgram("xdg-open", "exit 3");
+        const std::string opener = makeProgram("xdg-open");
+        writeTestFile(opener, "#!/bin/sh\nexit 3\n"); // at once
         EXPECT_FALSE(openWithDesktop("http://host", ""));
         EXPECT_EQ(lastErrorText(), "Operation not supported");
         makeProgram("xdg-open", "exec sleep 2"); // it has become the browser

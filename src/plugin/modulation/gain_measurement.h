@@ -26,6 +26,7 @@ public:
     /// of a second pass; what it throws changes nothing.
     void CorrectGain(const std::function<void()>& wait) {
         constexpr int Waits = 40;
+        modulation_.plugin.InitProcessing(); // what was heard before does not count
         for (int i = 0; i < Waits; ++i) wait();
         modulation_.plugin.ApplyGainCorrection(modulation_.plugin.GetGainCorrection());
     }

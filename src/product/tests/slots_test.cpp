@@ -314,8 +314,8 @@ TEST_F(Slots, AllPresetsGetTheGainThatMakesThemAsLoudAsTheInput) {
     TwPluginParameter* const volume = plugin.effect.info.parameters;
     plugin.Set("Volume", 0.1);
     plugin.presets.StoreNewPreset("Quiet");
-    const auto load = [&] {
-        plugin.presets.LoadPresetAt(0);
+    const auto load = [&](int preset = 0) {
+        plugin.presets.LoadPresetAt(preset);
         return double(volume->value);
     };
     const double before = load();
@@ -327,8 +327,12 @@ TEST_F(Slots, AllPresetsGetTheGainThatMakesThemAsLoudAsTheInput) {
         plugin.SelectSettings(1); // by a program change: what is heard now is no preset
     });
     EXPECT_EQ(load(), before);
-    plugin.SetGainOfAllPresets([&](int) { plugin.Process(4800); });
+    plugin.presets.StoreNewPreset("Unheard");
+    plugin.SetGainOfAllPresets([&](int presetsDone) {
+        if (presetsDone == 0) plugin.Process(4800);
+    });
     EXPECT_GT(load(), 2 * before);
+    EXPECT_EQ(load(1), before) << "the host has stopped";
 }
 
 TEST_F(Slots, RandomizingCanBeUndoneOnce) {

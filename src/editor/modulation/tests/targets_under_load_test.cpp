@@ -11,6 +11,7 @@
 
 #include <atomic>
 #include <thread>
+#include <vector>
 
 namespace {
 
@@ -49,9 +50,11 @@ protected:
             Find<TwButton>(targets, button).Click();
         }
         Pump();
-        Press(TwKeyTab); // from the groups to the parameters
-        for (int i = 0; i < rows; ++i) Press(TwKeyDown);
-        Press(TwKeyReturn);
+        std::vector<TwKey> keys(rows + 2, TwKeyDown);
+        keys.front() = TwKeyTab; // from the groups to the parameters
+        keys.back() = TwKeyReturn;
+        for (const TwKey key : keys)
+            if (display.GetWindowCount() > 3) Press(key); // other settings close the question
     }
     void Delete(TargetPanel& targets) {
         {
