@@ -128,7 +128,12 @@ intptr_t TwAudioPluginVSTAdapter::Answer(int32_t opcode, int32_t index, intptr_t
 
     case effGetParamName:
         return CopyText(ShortenName(plugin->GetParameterID(index)), ptr, kParameterTextLength);
-    case effGetParamDisplay: return CopyText(plugin->GetParameterValueName(index), ptr, kParameterTextLength);
+    case effGetParamDisplay: {
+        const std::optional<double> waiting = changes_.Find(index); // which hosts ask for at once
+        return CopyText(waiting ? plugin->GetParameterValueNameFrom01(index, *waiting)
+                                : plugin->GetParameterValueName(index),
+                        ptr, kParameterTextLength);
+    }
     case effGetParamLabel: return CopyText(plugin->GetParameterUnitsName(index), ptr, kParameterTextLength);
     case effCanBeAutomated: return index >= 0 && index < effect_.numParams;
     case effGetProgramName: return CopyText({}, ptr, 0);
