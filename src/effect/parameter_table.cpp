@@ -68,9 +68,12 @@ const Row rows[Effect::ParameterCount] = {
     {Type::Float, "FormantShift", "Formant shift", -12, 12, 0, Scaling::Linear, nullptr, "{+0.02} semitones",
      true, true,
      "<name>Formant shift</name> shifts the formants of the voice without changing the pitch. Higher values "
-     "sound like a smaller speaker, lower ones like a bigger one."},
+     "sound like a smaller speaker, lower ones like a bigger one. Most of a voice moves by about half of "
+     "it."},
     {Type::Float, "Gate", "Gate threshold", 0, 2, 0, Scaling::Linear, &SquaredVolumeParameterText, "", true,
-     true, "<name>Gate threshold</name> controls the threshold of the noise gate in each band."},
+     true,
+     "<name>Gate threshold</name> controls the threshold of the noise gate in each band. Set it by ear: the "
+     "more bands there are, the higher it has to be."},
     {Type::Float, "GateRatio", "Gate ratio", 1, 20, 2, Scaling::Square, nullptr, "{0.1} : 1", true, true,
      "<name>Gate ratio</name> controls the ratio of the noise gate in each band. The higher it is, the "
      "steeper and rougher the gate."},
@@ -87,7 +90,7 @@ const Row rows[Effect::ParameterCount] = {
     {Type::Float, "Release", "Release", 0, 1, 0.01, Scaling::FourthPower, &TimeParameterText, "", true, true,
      "<name>Release</name> defines how quickly the measured level can fall."},
     {Type::Float, "Hold", "Hold", 0, 1, 0.001, Scaling::FourthPower, &TimeParameterText, "", true, true,
-     "<name>Hold</name> defines how long the measured level stays at its maximum."},
+     "<name>Hold</name> slows down the fall of the measured level."},
     {Type::Float, "RMSLength", "RMS length", 0, 0.1, 0.001, Scaling::Square, &PeakTimeParameterText, "", true,
      true,
      "<name>RMS length</name> defines the time over which the level is averaged. Higher values give smoother "

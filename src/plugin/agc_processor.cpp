@@ -99,11 +99,14 @@ void TwAGCProcessor::Follow(float* const* outputs, int first, int count, int cha
         warmUp_ = std::max(warmUp_ - count, isPause ? std::min(warmUp_, leastHeard_) : 0);
     }
     gain_ = gain;
-    // Of a preset that is far louder than the one before, the mean has heard little yet.
-    constexpr double Outstanding = 3.0;
+    // Of a preset that is far louder than the one before, the mean has heard little yet. Syllables are not
+    // meant.
+    constexpr double Outstanding = 8.0;
     const double most = Outstanding * std::max(input, input_.recent);
-    if (!isPause && gain * gain * output_.recent > most)
+    if (!isPause && gain * gain * output_.recent > most) {
         gain = std::max(std::sqrt(most / output_.recent), 0.01);
+        applied_ = std::min(applied_, gain);
+    }
     const double last = std::exchange(applied_, gain), step = (gain - last) / count;
     for (int i = 0; i < channels; ++i)
         for (int k = 0; k < count; ++k) outputs[i][first + k] *= static_cast<float>(last + k * step);

@@ -19,7 +19,7 @@ public:
     void AssumeInput(int count);
     void ApplyOutputGain(float* const* outputs, int count, int channels);
 
-    /// The gain that the last block ended with, 0 before the first one.
+    /// What makes the output as loud as the input, as of the last block; 0 before the first one.
     double GetGain() const { return gain_; }
 
 private:

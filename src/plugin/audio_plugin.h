@@ -127,8 +127,8 @@ public:
     virtual void Store(const TwStoreContext& context);
     /// Multiplies the effect's output gain. False when it has none.
     virtual bool ApplyGainCorrection(double /*factor*/) { return false; }
-    /// What `gainCompensation` multiplies the output with at the moment; 0 when no block ran since the
-    /// set-up.
+    /// What would make the output as loud as the input, while `gainCompensation` is on; 0 when no block ran
+    /// since the set-up.
     double GetGainCorrection() const { return agc_.GetGain(); }
     /// The name without blanks, for keys of the configuration.
     TwString GetCompactName() const;

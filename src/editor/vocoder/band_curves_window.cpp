@@ -58,7 +58,7 @@ BandCurvesWindow::BandCurvesWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
                           "the high ones ring, or to put more bands where speech needs them.<p>Choose on the "
                           "left what to draw, switch it on with <control>Enable</control>, and draw. Low "
                           "bands are on the left, high ones on the right. <control>Reset</control> brings "
-                          "back the graph that changes nothing."));
+                          "back the graph as it was at first."));
     SetCaptionType(TwCaptionType::Normal);
     const TwOkCancelButtonBar buttons(this, false);
 

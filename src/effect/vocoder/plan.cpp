@@ -114,7 +114,7 @@ struct BankSettings {
     int frequencyCurve, resonanceCurve;
 };
 
-/// Returns how many octaves the farthest band has moved.
+/// Returns how many octaves the farthest band has moved; see `VocoderPlan::travelled`.
 double PlanFilters(VocoderPlan& plan, VocoderBands& bands, const BankSettings& settings,
                    VocoderFilterBank& bank, VocoderPlan::Memory::Bank& memory, double* frequencies) {
     const int count = plan.bands.bandCount;
