@@ -135,10 +135,12 @@ int TwPitchDetectorFFT::FindPitchBin() {
             else
                 lowest = i;
         }
+        const float* const magnitudes = magnitudes_.data();
         for (int i = lowest; i <= maximumBin_; ++i)
-            work_[i] = 4 * i < BinCount
-                           ? work_[i] * magnitudes_[2 * i] * magnitudes_[3 * i] * magnitudes_[4 * i]
-                           : 0.0f;
+            for (int h = 2; h <= 4; ++h) // a harmonic lies up to half as many bins beside `h * i`
+                work_[i] *= 4 * i + 2 < BinCount ? *std::max_element(magnitudes + h * i - h / 2,
+                                                                     magnitudes + h * i + h / 2 + 1)
+                                                 : 0.0f;
     }
 
     const int found = strongest(lowest, maximumBin_);

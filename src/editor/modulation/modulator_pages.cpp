@@ -264,7 +264,7 @@ void ModulatorPages::AddFollowerPage() {
         {Parameter::FollowerRelease, "Release", "Release",
          "<name>Release</name> defines how quickly the measured level can fall."},
         {Parameter::FollowerHold, "Hold", "Hold",
-         "<name>Hold</name> defines how long the measured level stays high after the input has fallen."},
+         "<name>Hold</name> slows down the fall of the measured level: by about 4 dB in this time."},
     };
     AddValues(page, Times);
     constexpr double LongestRMS = 0.1;
@@ -471,7 +471,8 @@ void ModulatorPages::AddPitchPage() {
          "more CPU power."},
         {Parameter::PitchThreshold, "Threshold", "Threshold",
          "<name>Threshold</name> defines the level that the input needs for the pitch to change. It keeps "
-         "the beginnings and ends of phrases clean, and ignores the noise between them."},
+         "the beginnings and ends of phrases clean, and ignores the noise between them. The number "
+         "counts about half: -20 dB lets through everything from about -33 dB."},
     };
     AddValues(detector, Detector);
 
@@ -502,7 +503,7 @@ void ModulatorPages::AddPitchPage() {
          "tune at once, but less natural."},
         {Parameter::PitchAutoTuneDepth, "Depth", "Depth",
          "<name>Depth</name> defines how accurate the result is. With 100% it is exactly in tune; lower "
-         "values leave some of the deviation."},
+         "values keep vibrato and correct held notes more slowly."},
     };
     AddValues(tuner, Tuner);
 }

@@ -41,12 +41,10 @@ void TwHostAdapter::SetCycle(double start, double end) {
 }
 
 void TwHostAdapter::SetPlaying(bool hostPlays) {
-    const bool before = plugin->playing, jumpedBefore = plugin->positionJumped;
+    plugin->playingChanged = plugin->playing != hostPlays;
+    plugin->playing = hostPlays;
     plugin->positionJumped = hostPlays && std::fabs(lastPosition_ - plugin->songPosition) > 2.0;
-    // After a jump it starts with the next block, which may be so long that it counts as a jump, too.
-    if (!plugin->positionJumped || jumpedBefore) plugin->playing = hostPlays;
     if (hostPlays) lastPosition_ = plugin->songPosition;
-    plugin->playingChanged = plugin->playing != before;
 }
 
 TwSharedPtr<TwByteBuffer> TwHostAdapter::SaveState() {

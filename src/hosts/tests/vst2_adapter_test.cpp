@@ -259,9 +259,10 @@ TEST_F(Vst2Host, FollowsTheTransport) {
     EXPECT_EQ(plugin.tempo, 90);
     EXPECT_EQ(plugin.barStart, 3.5); // eighths
     EXPECT_EQ(plugin.cycleStart, -1);
-    EXPECT_TRUE(plugin.positionJumped && !plugin.playing && !plugin.playingChanged);
+    EXPECT_TRUE(plugin.positionJumped && plugin.playing && plugin.playingChanged);
+    EXPECT_EQ(plugin.GetTransportInfo().position, 7.6); // from the first block on
     Process();
-    EXPECT_TRUE(!plugin.positionJumped && plugin.playing && plugin.playingChanged);
+    EXPECT_TRUE(!plugin.positionJumped && plugin.playing && !plugin.playingChanged);
     time.cycleStartPos = 4;
     time.cycleEndPos = 8;
     time.tempo = NAN; // what no host should say

@@ -459,7 +459,7 @@ TEST_F(Vst3Host, PlaysInBlocksLongerThanAJump) {
         context.projectTimeMusic = position;
         Process();
         EXPECT_TRUE(plugin->positionJumped);
-        EXPECT_EQ(plugin->playing, position > 64) << position;
+        EXPECT_EQ(plugin->GetTransportInfo().position, position);
     }
 }
 

@@ -119,7 +119,10 @@ void TwLFO::InitProcessing(double sampleRate) {
     envelope.Update();
     ResetEnvelope();
     randomTime_ = 0.0;
-    pitchDetector_.SetSampleRate(sampleRate);
+    // Its frames have a fixed length: at high rates they would be too short for low voices.
+    pitchStep_ = std::max(static_cast<int>(sampleRate / 44100), 1);
+    pitchSkip_ = 0;
+    pitchDetector_.SetSampleRate(sampleRate / pitchStep_);
     autoTune_.sampleRate = sampleRate;
     autoTune_.UpdateSmoothingCoefficients();
     lastPitch_ = 0.0;
@@ -299,7 +302,9 @@ double TwLFO::FollowPitch(const Input& input) {
         detector.speed = speed;
         detector.UpdateHoldTime();
     }
-    detector.Process(input.channels[0], input.count);
+    for (; pitchSkip_ < input.count; pitchSkip_ += pitchStep_)
+        detector.Process(input.channels[0] + pitchSkip_, 1);
+    pitchSkip_ -= input.count;
 
     double pitch = detector.GetPitch();
     if (autoTuneEnabled) pitch = TunePitch(pitch, input.count);

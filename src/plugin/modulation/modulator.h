@@ -125,6 +125,8 @@ private:
     double randomTime_ = 0.0; // beats, while the host does not play
 
     TwPitchDetectorFFT pitchDetector_;
+    int pitchStep_ = 1; // from one sample that the detector hears to the next
+    int pitchSkip_ = 0; // samples before the next one
     TwAutoTuneState autoTune_;
     double lastPitch_ = 0.0; // the output, -1 to 1
 };

@@ -8,6 +8,8 @@
 namespace {
 
 constexpr int Step = 256; // samples at a time
+/// The lowest level that can be set. The deeper the silence, the faster a level would fall into it.
+constexpr float LowestPower = 1e-12f;
 
 using Processor = TwDynamicsProcessorFollower::TwAttackReleaseProcessor;
 constexpr TwVocabulary AttackReleaseModes =
@@ -146,14 +148,16 @@ double TwLFOFollower::FollowLevel(Channels channels, int count, double threshold
     const float scale = 1.0f / static_cast<float>(channels.size());
     for (int start = 0; start < count; start += Step) {
         const int length = std::min(count - start, Step);
-        float power[Step] = {}, buffer[Step];
+        float power[Step], buffer[Step];
+        std::fill_n(power, length, LowestPower);
         for (size_t c = 0; c < channels.size(); ++c) {
             const float* signal = Filter(static_cast<int>(c), channels[c] + start, buffer, length);
             for (int i = 0; i < length; ++i) power[i] += signal[i] * signal[i];
         }
         if (threshold >= 0.0)
             for (int i = 0; i < length; ++i) power[i] = power[i] >= threshold ? 1.0f : 0.0f;
-        for (int i = 0; i < length; ++i) power[i] *= scale;
+        else
+            for (int i = 0; i < length; ++i) power[i] *= scale;
         FollowerProcessBlock(detector, follower_, power, length);
     }
     return follower_.Level();

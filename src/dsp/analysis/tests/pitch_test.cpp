@@ -20,7 +20,7 @@ public:
         double resonances[3];
         int lowestNote; // of the scale that it is sung on
     };
-    static constexpr Vowel A{{700, 1200, 2500}, 52}, I{{300, 2200, 2900}, 43}, U{{325, 700, 2500}, 43};
+    static constexpr Vowel A{{700, 1200, 2500}, 40}, I{{300, 2200, 2900}, 43}, U{{325, 700, 2500}, 43};
 
     Singer(double rate, const Vowel& vowel) : rate_(rate), vowel_(vowel) {}
 

@@ -305,7 +305,7 @@ TEST(Modulator, FollowerTakesNewSettingsAtOnce) {
     };
     modulator.followerMaximize = true; // only whether the power of both channels reaches the threshold counts
     modulator.parameters[Parameter::FollowerThreshold].value = 0.4;
-    EXPECT_NEAR(levelOf(Constant(0.5)), std::sqrt(0.5), 0.002); // the mean of 1 on each of them
+    EXPECT_NEAR(levelOf(Constant(0.5)), 1.0, 0.002);
     modulator.parameters[Parameter::FollowerThreshold].value = 0.6;
     EXPECT_LT(levelOf(Constant(0.5)), 0.01);
     modulator.followerMaximize = false;
@@ -315,6 +315,22 @@ TEST(Modulator, FollowerTakesNewSettingsAtOnce) {
     modulator.parameters[Parameter::FollowerBandPassMin].value = 3.0;
     EXPECT_LT(levelOf(Sine(100, 0.5)), 0.1 * low);
     EXPECT_NEAR(levelOf(Sine(5000, 0.5)), high, 0.05);
+}
+
+// Noise that nobody hears makes no difference.
+TEST(Modulator, FollowerFallsIntoSilenceAsIntoHiss) {
+    const auto fall = [](double hiss, double lowest) {
+        Rig rig;
+        TwLFO& modulator = rig.Start(0, TwLFO::Follower);
+        modulator.parameters[Parameter::FollowerLevelMin].value = lowest;
+        rig.Run(48000, Constant(1.0));
+        int time = 0;
+        for (; rig.GetParameter(0) > 0.001 && time < 3 * 48000; time += 32) rig.Run(32, Constant(hiss));
+        return time / Rig::Rate;
+    };
+    const double intoHiss = fall(1e-6, -50);
+    EXPECT_NEAR(fall(0.0, -50), intoHiss, 0.1 * intoHiss);
+    EXPECT_LT(fall(0.0, -120), 2.0) << "the lowest level that can be set";
 }
 
 TEST(Modulator, LevelsChooseAPlaceOnTheShape) {
@@ -369,6 +385,30 @@ TEST(Modulator, FollowsThePitch) {
     modulator.parameters[Parameter::PitchMinFrequency].value = std::log10(400); // an octave from here
     modulator.parameters[Parameter::PitchMaxFrequency].value = std::log10(800);
     EXPECT_NEAR(sing(445), std::log2(440 / 400.0), 0.005);
+}
+
+TEST(Modulator, FollowsLowVoicesAtAnyRate) {
+    for (const double rate : {44100.0, 96000.0, 192000.0}) {
+        // An "oo".
+        const auto voice = [&](int i) {
+            constexpr double Harmonics[] = {0.12, 0.13, 0.1, 0.02, 0.02, 0.01};
+            double sum = 0.0;
+            for (int k = 0; k < 6; ++k) sum += Harmonics[k] * std::sin(2 * Pi * 130 * (k + 1) * i / rate);
+            return sum;
+        };
+        std::vector<double> outputs;
+        for (const int block : {7, 512, 4000}) {
+            Rig rig;
+            rig.Start(0, TwLFO::Pitch);
+            rig.SetSampleRate(rate);
+            rig.InitProcessing();
+            for (int left = static_cast<int>(rate / 2); left > 0; left -= block)
+                rig.Run(std::min(block, left), voice);
+            outputs.push_back(rig.GetParameter(0));
+        }
+        EXPECT_NEAR(20 * std::pow(1000, outputs[0]), 130, 1) << rate;
+        for (const double output : outputs) EXPECT_EQ(output, outputs[0]) << rate;
+    }
 }
 
 TEST(Modulator, ReadsAndWritesAutomation) {
