@@ -35,11 +35,10 @@ protected:
         multiParameter.OnRefresh(parts);
     }
     void Press(TwKey key) {
-        const int last = display.GetWindowCount() - 1;
         for (const auto type : {TwSystemEvent::KeyDown, TwSystemEvent::KeyUp}) {
             TwSystemEvent event{type};
             event.key = key;
-            display.Send(event, last);
+            display.Send(event, display.GetWindowCount() - 1);
             Pump();
         }
     }
