@@ -1,4 +1,4 @@
-# The commands of this repository. Everything lands in build/.
+# The commands of this repository. Everything lands in build/; with sanitizers, in build-address/ and build-thread/.
 
 BUILD ?= build
 JOBS ?= $(shell nproc)
@@ -22,16 +22,12 @@ run: plugin
 manual: configure
 	cmake --build $(BUILD) -j $(JOBS) --target manual
 
-# Where hosts look for the plug-ins of a user. Styles and help texts are part of it now; copies that older versions
-# have put beside the user's data would hide them.
-install: DATA = $${XDG_DATA_HOME:-$(HOME)/.local/share}/Tarnwell
+# Where hosts look for the plug-ins of a user.
 install: plugin
 	@for folder in .vst .vst3/Ombrel.vst3/Contents/x86_64-linux; do \
 	    file="$(HOME)/$$folder/Ombrel.so"; \
 	    install -D -m 755 $(BUILD)/Ombrel.so "$$file.new" && mv -f "$$file.new" "$$file" || exit 1; \
 	done # a host that looks there meanwhile finds a whole file
-	@for style in Silver Sunlight; do rm -f "$(DATA)/TwTexturedStyles/$$style.twrf"; done
-	@for text in resources/help/*.txt; do rm -f "$(DATA)/Data/DocEffects/$$(basename "$$text")"; done
 	@echo "Installed for VST 2.4 in $(HOME)/.vst and for VST 3 in $(HOME)/.vst3"
 
 # Installs what is missing from Debian's packages.
@@ -78,6 +74,6 @@ check-names:
 	@tools/check-names
 
 clean:
-	rm -rf $(BUILD)
+	rm -rf $(BUILD) $(BUILD)-address $(BUILD)-thread
 
 .PHONY: all configure plugin run manual install setup test soak fuzz bench check-format check-names format clean

@@ -122,7 +122,7 @@ struct TwOnKeyboardShortcutParams : TwEventParams {
     uint32_t keyCode = 0;
     uint8_t modifiers = 0;
     int x = 0, y = 0;
-    uint8_t kind = 0;   // 0: key press
+    uint8_t kind = 0;   // 0: while the focus is in the control, 1: in its whole window
     uint32_t dataA = 0; // those of the handler that is being called
     uint64_t dataB = 0;
 };

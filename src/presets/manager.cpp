@@ -93,9 +93,7 @@ bool TwPresetManager::Load(TwXMLItem& content) {
         TwPresetManager& manager;
         const int index;
     } keep(*this);
-    const bool loaded = target.LoadOrRestore(content);
-    if (loaded) ++applied;
-    return loaded;
+    return target.LoadOrRestore(content);
 }
 
 bool TwPresetManager::ApplyPreset(const TwXMLItem& preset) {

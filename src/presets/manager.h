@@ -7,7 +7,6 @@
 #include "io/store.h"
 #include "presets/document.h"
 
-#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -101,9 +100,6 @@ public:
     const TwXMLItem* FindCurrentPreset(const TwPresets& presets);
     /// As "CurrentPresetIndex". Reading an item without it leaves the index as it is.
     void StoreCurrentPresetIndex(const TwStoreContext& context);
-
-    /// How many presets were loaded, on any thread. Editors compare it with what they have shown.
-    std::atomic<uint32_t> applied = 0;
 
     /// Where these presets are exchanged with those of other users; empty: they are not.
     TwString exchangeAddress;

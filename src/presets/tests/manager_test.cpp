@@ -35,7 +35,6 @@ TEST_F(Manager, StoresAndLoads) {
     EXPECT_EQ(thing.value, "1");
     EXPECT_TRUE(thing.presets.LoadNextPreset(1));
     EXPECT_EQ(thing.value, "2");
-    EXPECT_EQ(thing.presets.applied, 2u);
 }
 
 TEST_F(Manager, StepsRoundAndRound) {
