@@ -8,7 +8,6 @@
 
 #include <optional>
 
-class TwContainer;
 class TwPluginParameters;
 
 /// The editor of a plug-in that the frame hosts: its window with what all products show. A product derives

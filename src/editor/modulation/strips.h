@@ -5,10 +5,6 @@
 #include "gui/items/menu.h"
 #include "plugin/frame/frame.h"
 
-class TwButton;
-class TwCheckBox;
-class TwControlValue;
-
 /// What opens and closes from these rows. Whoever builds the editor sets all of it.
 struct ModulationWindows {
     std::function<void(int index)> openModulator, openMultiParameter;

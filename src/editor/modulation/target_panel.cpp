@@ -232,7 +232,7 @@ void TargetPanel::Refresh() {
         list_->SetItems(std::move(rows));
         // What the user has begun was for the targets before.
         steps_->Close();
-        shape_->graph.SetEnvelope(TwEnvelope());
+        shape_->graph.Clear();
         rangeMode_->CloseWindows();
         for (TwControlValue* const value : values_) value->CloseWindows();
     }
@@ -268,7 +268,7 @@ void TargetPanel::ShowSelected() {
 
 void TargetPanel::OnSelect(const TwOnNotifyParams&) {
     selected_ = std::clamp(list_->GetFocusIndex(), 0, int(copy_.targets.size()) - 1);
-    shape_->graph.SetEnvelope(TwEnvelope()); // nothing of the other one stays selected or held
+    shape_->graph.Clear();
     Refresh();
 }
 

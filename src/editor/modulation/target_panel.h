@@ -8,7 +8,6 @@
 
 class EnvelopeSteps;
 class TwButton;
-class TwCaptionButton;
 class TwCheckBox;
 class TwEnvelopeEditorControl;
 class TwLayoutSwitch;

@@ -90,8 +90,9 @@ bool BeginMailToMaker(const TwString& subject) {
 } // namespace
 
 MainMenu::MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffectPlugin& plugin,
-                   ProductStyle& style, const Windows& windows)
-    : editor_(editor), window_(window), plugin_(plugin), style_(style), windows_(windows) {
+                   ProductStyle& style, std::function<void()> openMIDISettings)
+    : editor_(editor), window_(window), plugin_(plugin), style_(style),
+      openMIDISettings_(std::move(openMIDISettings)) {
     // These open from elsewhere; here they are only looked at.
     const auto add = [&](const TwString& title, auto make) {
         editor.AddPicture(title, [this, make] {
@@ -159,8 +160,7 @@ void MainMenu::Open(TwControl& at) {
         const TwString title = TwString::Literal(entry.title);
         const TwString description = Format(Translate(TwString::Literal(entry.description)),
                                             command == WriteMail ? services.contactAddress : services.host);
-        TwMenuItem& item = menu_->AddItem(isMode ? title : Translate(title), description, command, icon);
-        if (command == MIDISettings) item.enabled = windows_.openMIDISettings != nullptr;
+        menu_->AddItem(isMode ? title : Translate(title), description, command, icon);
     }
     menu_->Open(at, [this](int command) { tasks_.Start(Run(command)); });
 }
@@ -180,7 +180,7 @@ TwTask<> MainMenu::Execute(int command) {
     switch (command) {
     case Settings: MakeSettings()->ShowWindow(); break;
     case Style: MakeStyles()->Show(); break;
-    case MIDISettings: windows_.openMIDISettings(); break;
+    case MIDISettings: openMIDISettings_(); break;
     case SetSize: {
         const TwVector2DT<int> size = window_.GetSize();
         const TwStyle& style = window_.GetStyle();

@@ -10,12 +10,8 @@
 /// window.
 class MainMenu : public TwObject {
 public:
-    /// Built elsewhere; an entry without its window is disabled.
-    struct Windows {
-        std::function<void()> openMIDISettings;
-    };
     MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffectPlugin& plugin,
-             ProductStyle& style, const Windows& windows);
+             ProductStyle& style, std::function<void()> openMIDISettings);
 
     void Open(TwControl& at);
 
@@ -32,7 +28,7 @@ private:
     TwWindow& window_;
     TwTarnwellAudioEffectPlugin& plugin_;
     ProductStyle& style_;
-    const Windows windows_;
+    const std::function<void()> openMIDISettings_;
     std::unique_ptr<TwMenu> menu_;
     std::unique_ptr<TwWindow> settings_, styles_, pictured_;
     TwTasks tasks_;

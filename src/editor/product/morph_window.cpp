@@ -1,6 +1,5 @@
 #include "editor/product/morph_window.h"
 
-#include "core/exception.h"
 #include "core/formatter.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/show_and_wait.h"

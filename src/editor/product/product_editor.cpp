@@ -45,8 +45,7 @@ void ProductEditor::CreateContents(TwWindow& window) {
     refresh.Connect<&VocoderPanel::OnRefresh>(vocoder.get());
     GetParameters()->AddOwnedObject(std::move(vocoder));
 
-    auto menu = std::make_unique<MainMenu>(*this, window, plugin_, *style_,
-                                           MainMenu::Windows{[this] { openMIDISettings(-1); }});
+    auto menu = std::make_unique<MainMenu>(*this, window, plugin_, *style_, [this] { openMIDISettings(-1); });
     auto header =
         std::make_unique<ProductHeader>(window, plugin_, [&menu = *menu](TwControl& at) { menu.Open(at); });
     window.AddOwnedObject(std::move(menu));

@@ -165,7 +165,7 @@ void TwADSREditor::OnValueChanged(const TwOnNotifyParams&) {
 void TwADSREditor::OnModeChanged(const TwOnItemParams<TwCaptionButton*>&) { OnValueChanged({}); }
 
 void TwADSREditor::OnPartChanged(const TwOnNotifyParams&) {
-    drawn_.graph.SetEnvelope(TwEnvelope()); // nothing of the other one stays selected or held
+    drawn_.graph.Clear();
     Actualise();
 }
 

@@ -118,7 +118,7 @@ void BandCurvesWindow::Actualise() {
     }();
     const bool isOther = std::exchange(shownCurve_, index) != index;
     if (std::exchange(shownLoad_, load) != load || isOther) steps_->Close();
-    if (isOther) graph_->graph.SetEnvelope(TwEnvelope()); // nothing of another one stays selected or held
+    if (isOther) graph_->graph.Clear();
     graph_->SetEnvelope(&curve);
     graph_->SetEnabled(effect_.bands.curveEnabled[index]);
     graph_->SetCaption(Translate(TwString::Literal(kind.name)), TwCaptionType::Small);

@@ -76,21 +76,6 @@ private:
     std::optional<int> answer_;
 };
 
-void StartFor(TwWindow& owner, TwTask<> task) {
-    struct Owned : TwObject {
-        TwTasks tasks;
-    };
-    auto owned = std::make_unique<Owned>();
-    TwTasks& tasks = owned->tasks;
-    owner.AddOwnedObject(std::move(owned));
-    tasks.Start(std::move(task));
-}
-
-TwTask<> AskAndRun(TwWindow& owner, TwMessage question, std::function<void()> action, bool yesIsDefault) {
-    const bool isYes = co_await AskQuestion(owner, question, yesIsDefault);
-    if (isYes) action();
-}
-
 [[maybe_unused]] const auto connected =
     TwEdit::reportError = [](TwWindow& owner, const TwString& message) { ReportError(owner, message); };
 
@@ -144,9 +129,11 @@ TwTask<bool> RunOrReport(TwWindow& owner, std::function<void()> action) {
 }
 
 void ReportError(TwWindow& owner, TwMessage message) {
-    StartFor(owner, ShowError(owner, std::move(message)));
-}
-
-void AskBefore(TwWindow& owner, TwMessage question, std::function<void()> action, bool yesIsDefault) {
-    StartFor(owner, AskAndRun(owner, std::move(question), std::move(action), yesIsDefault));
+    struct Owned : TwObject {
+        TwTasks tasks;
+    };
+    auto owned = std::make_unique<Owned>();
+    TwTasks& tasks = owned->tasks;
+    owner.AddOwnedObject(std::move(owned));
+    tasks.Start(ShowError(owner, std::move(message)));
 }

@@ -40,7 +40,5 @@ TwTask<bool> AskQuestion(TwWindow& owner, TwMessage message, bool yesIsDefault =
 /// Runs something and tells the user when it throws. False then.
 TwTask<bool> RunOrReport(TwWindow& owner, std::function<void()> action);
 
-// The same for callers that are no tasks. What waits goes with the owner.
+/// The same as `ShowError` for callers that are no tasks. What waits goes with the owner.
 void ReportError(TwWindow& owner, TwMessage message);
-/// Only yes leads to the action.
-void AskBefore(TwWindow& owner, TwMessage question, std::function<void()> action, bool yesIsDefault = true);

@@ -4,6 +4,7 @@
 #include "gui/core/style.h"
 #include "gui/draw/font.h"
 #include "gui/edit/keyboard.h"
+#include "gui/edit/symbol_button.h"
 #include "gui/items/menu.h"
 #include "io/xml.h"
 

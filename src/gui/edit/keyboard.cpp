@@ -1,10 +1,13 @@
 #include "gui/edit/keyboard.h"
 
+#include "core/char_filter.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/corner_layout.h"
+#include "gui/core/layout.h"
 #include "gui/core/panels.h"
 #include "gui/core/style.h"
 #include "gui/edit/edit.h"
+#include "gui/edit/symbol_button.h"
 
 namespace {
 

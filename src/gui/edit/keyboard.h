@@ -1,10 +1,7 @@
 #pragma once
 
-#include "core/char_filter.h"
 #include "gui/controls/check_box.h"
-#include "gui/core/layout.h"
 #include "gui/core/window.h"
-#include "gui/edit/symbol_button.h"
 
 class TwEdit;
 

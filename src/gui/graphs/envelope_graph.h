@@ -21,6 +21,8 @@ public:
     /// What the user is doing goes on, and what he has selected stays, while the number of points is the
     /// same.
     void SetEnvelope(const TwEnvelope& envelope);
+    /// Before another curve is shown: nothing of this one stays selected or held.
+    void Clear() { SetEnvelope(TwEnvelope()); }
     /// Gives the user's curve to whoever it belongs to, in a handler of `OnChanged`. False when somebody has
     /// given that one another curve since `SetEnvelope`: it stays, and is to be shown.
     bool Store(TwEnvelope& curve, TwSynchronizer* lock);

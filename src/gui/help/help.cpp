@@ -82,23 +82,6 @@ TwString CollectPartsHelp(const TwControl& control) {
     return text;
 }
 
-/// A key that opened it may still be down, and repeats.
-class HelpWindow : public TwViewerWindow {
-public:
-    HelpWindow(TwWindow& owner, TwContent content, bool byKey)
-        : TwViewerWindow(owner, "help", std::move(content)) {
-        helpKeyEnabled = !byKey;
-        takesLateAnswers = true; // it asks nothing
-        RegisterWithWindow();
-    }
-
-private:
-    bool OnUnusedEvent(const TwSystemEvent& event) override {
-        if (event.type == TwSystemEvent::KeyUp) helpKeyEnabled = true;
-        return false;
-    }
-};
-
 } // namespace
 
 TwString MakeHelpText(TwControl*& control) {
@@ -181,12 +164,11 @@ void TwHelp::Show(TwControl& control, bool sayNone) {
     if (text.IsEmpty()) {
         if (sayNone)
             Open(control.GetWindow(),
-                 TwContentData::FromText(Translate("Sorry, no help is defined for this control."), 0), false,
-                 {});
+                 TwContentData::FromText(Translate("Sorry, no help is defined for this control."), 0), {});
         return;
     }
     const auto watch = std::make_shared<TwControlWatch>(*explained);
-    Open(control.GetWindow(), MarkupContent(text), !sayNone, [explained, watch] {
+    Open(control.GetWindow(), MarkupContent(text), [explained, watch] {
         if (!*watch) return;
         try {
             ShowInBrowser(*explained);
@@ -196,9 +178,10 @@ void TwHelp::Show(TwControl& control, bool sayNone) {
     });
 }
 
-void TwHelp::Open(TwWindow& owner, TwContent content, bool byKey, std::function<void()> showInBrowser) {
-    windows_.push_back(std::make_unique<HelpWindow>(owner, std::move(content), byKey));
+void TwHelp::Open(TwWindow& owner, TwContent content, std::function<void()> showInBrowser) {
+    windows_.push_back(std::make_unique<TwViewerWindow>(owner, "help", std::move(content)));
     TwViewerWindow* const window = windows_.back().get();
+    window->takesLateAnswers = true; // it asks nothing
     constexpr TwModalValue InBrowser = TwModalValue::Yes;
     if (showInBrowser) {
         auto* const button = new TwButton(

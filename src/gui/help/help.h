@@ -37,7 +37,7 @@ public:
 
 private:
     /// With a button for the web browser when that is wanted.
-    void Open(TwWindow& owner, TwContent content, bool byKey, std::function<void()> showInBrowser);
+    void Open(TwWindow& owner, TwContent content, std::function<void()> showInBrowser);
 
     TwTask<> Generate(TwControl& control);
 

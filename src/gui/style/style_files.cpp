@@ -1,4 +1,3 @@
-#include "core/exception.h"
 #include "core/file.h"
 #include "core/file_enumerator.h"
 #include "gui/pictures/built_in_style.h"

@@ -6,8 +6,6 @@
 #include "gui/richtext/document.h"
 #include "values/enum.h"
 
-#include <cstdlib>
-
 using namespace xml;
 
 /// Anything else throws.

@@ -6,7 +6,6 @@
 #include <xcb/xcb.h>
 
 class X11Connection;
-class X11Window;
 
 /// Files that are dragged from another program onto one of our windows.
 class X11Drop {

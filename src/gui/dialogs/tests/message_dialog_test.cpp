@@ -56,10 +56,18 @@ TEST_F(Messages, EnterGivesTheDefaultAnswer) {
 }
 
 TEST_F(Messages, ActionsMayDeleteTheOwner) {
-    auto owner = std::make_unique<TwWindow>(window, "", "Presets");
+    struct Owner : TwWindow {
+        using TwWindow::TwWindow;
+        static TwTask<> Delete(std::unique_ptr<Owner>& owner) {
+            const bool isSure = co_await AskQuestion(*owner, TwString("Are you sure?"));
+            if (isSure) owner.reset(); // and this task with it
+        }
+        TwTasks tasks;
+    };
+    auto owner = std::make_unique<Owner>(window, "", "Presets");
     const auto ask = [&] {
         const Gui::Door door(gui);
-        AskBefore(*owner, TwString("Are you sure?"), [&] { owner.reset(); });
+        owner->tasks.Start(Owner::Delete(owner));
     };
     {
         const Gui::Door door(gui);

@@ -223,14 +223,15 @@ TEST_F(Help, AKeyThatIsHeldOpensItOnce) {
         const Gui::Door door(gui);
         ASSERT_TRUE(window.OpenInside(1));
     }
-    const auto send = [&](Event::Type type) {
+    const auto send = [&](Event::Type type, bool isRepeated = false) {
         Event event{type, 20, 20};
         event.key = TwKeyF1;
+        event.isRepeated = isRepeated;
         display.Send(event, display.GetWindowCount() - 1);
         gui.Pump();
         return display.GetWindowCount();
     };
-    for (int i = 0; i < 5; ++i) EXPECT_EQ(send(Event::KeyDown), 2); // each to the window in front
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(send(Event::KeyDown, i > 0), 2); // each to the window in front
     EXPECT_EQ(send(Event::KeyUp), 2);
     EXPECT_EQ(send(Event::KeyDown), 3); // explains the text
 }
