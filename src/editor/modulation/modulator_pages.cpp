@@ -472,7 +472,7 @@ void ModulatorPages::AddPitchPage() {
         {Parameter::PitchThreshold, "Threshold", "Threshold",
          "<name>Threshold</name> defines the level that the input needs for the pitch to change. It keeps "
          "the beginnings and ends of phrases clean, and ignores the noise between them. The number "
-         "counts about half: -20 dB lets through everything from about -33 dB."},
+         "counts about double: -20 dB lets through everything from about -33 dB."},
     };
     AddValues(detector, Detector);
 
