@@ -138,7 +138,7 @@ int TwPitchDetectorFFT::FindPitchBin() {
         const float* const magnitudes = magnitudes_.data();
         for (int i = lowest; i <= maximumBin_; ++i)
             for (int h = 2; h <= 4; ++h) // a harmonic lies up to half as many bins beside `h * i`
-                work_[i] *= 4 * i + 2 < BinCount ? *std::max_element(magnitudes + h * i - h / 2,
+                work_[i] *= 4 * i + 2 < BinCount ? *std::max_element(magnitudes + std::max(h * i - h / 2, 0),
                                                                      magnitudes + h * i + h / 2 + 1)
                                                  : 0.0f;
     }
