@@ -187,6 +187,7 @@ void TwFrame::StartProcessing() {
         meters.sideChain.Prepare(sampleRate);
         meters.output.Prepare(sampleRate);
         meters.gainReduction.Prepare(sampleRate, true);
+        for (TwLFO& modulator : modulators) modulator.InitProcessing(sampleRate);
     } catch (...) {
         SwallowException("TwAudioEffectPluginToAudioPluginAdapter::StartProcessing");
     }
@@ -198,7 +199,6 @@ void TwFrame::UseSettings() {
         effect.Update();
         effect.ResetParameterSmoothing();
         ramps.Restart();
-        for (TwLFO& modulator : modulators) modulator.InitProcessing(sampleRate);
     } catch (...) {
         SwallowException("TwAudioEffectPluginToAudioPluginAdapter::UseSettings");
     }
