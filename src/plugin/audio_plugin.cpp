@@ -268,10 +268,6 @@ void TwAudioPlugin::DropReleasedMIDI() {
         std::erase_if(waitingMIDI_, [](auto& event) { return event.KeepsTime(); });
 }
 
-void TwAudioPlugin::Store(const TwStoreContext& context) {
-    if (!context.saving) ui.Refresh(TwUILink::Layout);
-}
-
 TwString TwAudioPlugin::GetCompactName() const {
     TwString result;
     for (int i = 0; i < name.Length(); ++i)

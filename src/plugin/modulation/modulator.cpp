@@ -354,13 +354,6 @@ void TwLFO::RestoreTargets() {
         if (target.enabled) GiveBack(target);
 }
 
-void TwLFO::DisableAndRestoreTargets() {
-    const Access access(*this);
-    RestoreTargets();
-    parameters[Parameter::Enabled].value = false;
-    plugin_.ui.Refresh(TwUILink::ModulatorButtons);
-}
-
 void TwLFO::SetEnabled(bool on) {
     const Access access(*this);
     parameters[Parameter::Enabled].value = on;

@@ -57,7 +57,6 @@ public:
     void SetEnabled(bool on);
     /// Gives the enabled targets their own values back. The modulator stays on.
     void RestoreTargets();
-    void DisableAndRestoreTargets();
     /// One to three new targets, all of them parameters of the effect.
     void RandomizeTargets();
 
