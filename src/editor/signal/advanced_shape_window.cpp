@@ -1,6 +1,7 @@
 #include "editor/signal/advanced_shape_window.h"
 
 #include "editor/parameters/form.h"
+#include "editor/parameters/slider_room.h"
 #include "editor/signal/sample_loading.h"
 #include "gui/controls/scroller.h"
 #include "gui/controls/standard_buttons.h"
@@ -58,6 +59,7 @@ TwSignalGeneratorEditorAdvanced::TwSignalGeneratorEditorAdvanced(TwWindow& owner
                  "<name>Amplitude transformation graph</name> changes the amplitude as you like. The X axis "
                  "has the original values, the Y axis the resulting ones.");
     for (const Transform& transform : transforms_) row->AppendControl(transform.editor);
+    AlignSliders(values_);
     Actualise();
     scroller->FitScreen();
 }
@@ -73,6 +75,7 @@ TwPanel* TwSignalGeneratorEditorAdvanced::AddPanel(const TwString& name, const T
 
 void TwSignalGeneratorEditorAdvanced::AddValue(TwControlValue* value) {
     value->OnNotify.Connect<&TwSignalGeneratorEditorAdvanced::OnValueChanged>(this);
+    MakeRoomForValue(*value);
     values_.push_back(value);
 }
 
