@@ -141,6 +141,7 @@ private:
     xcb_timestamp_t lastTime_ = XCB_CURRENT_TIME;
     xcb_window_t focused_ = 0, lost_ = 0; // which has the keyboard, and which had it until just now
     int64_t focusTaken_ = -1000;
+    int focusRetaken_ = 0;
     xcb_window_t grab_ = 0; // the pop-up that has it
 };
 
