@@ -226,7 +226,7 @@ static void KeepLearned(std::vector<TwModulationTarget>& targets) {
             target->WasMoved() || (!target->placeholder &&
                                    (!target->WasRecorded() || target->range.value != target->range.maxValue));
         if (stays) {
-            target->enabled = true;
+            if (target->WasRecorded()) target->enabled = true;
             ++target;
         } else if (targets.size() > 1) {
             target = targets.erase(target);
