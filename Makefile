@@ -35,6 +35,7 @@ setup:
 	@tools/setup
 
 test: all
+	@tools/setup xvfb openbox
 	ctest --test-dir $(BUILD) --output-on-failure -j $(JOBS)
 
 # The proof under load. Each prints its seed; MINUTES and SEED set them.
