@@ -2,8 +2,8 @@
 
 #include "gui/controls/check_box.h"
 #include "gui/core/panels.h"
-#include "gui/core/window.h"
 #include "gui/core/style.h"
+#include "gui/core/window.h"
 #include "gui/graphs/color_field.h"
 #include "gui/presets/preset_bar.h"
 #include "gui/system/task.h"
