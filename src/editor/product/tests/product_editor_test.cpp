@@ -113,9 +113,11 @@ TEST_F(Editor, TheButtonsOfTheHeaderKnowWhatTheHostDoes) {
     EXPECT_FALSE(plugin.bypass);
 
     const int before = instance.latencies;
+    plugin.Send(0x90, 60, 100);
     display.Click(PanicX, ButtonY);
     pump();
     EXPECT_GT(instance.latencies, before) << "as its help says";
+    EXPECT_EQ(plugin.channelCount[0], 0u);
 }
 
 TEST_F(Editor, ShiftAndRandomBringsBackOnlyWhatItHasReplaced) {
