@@ -128,6 +128,10 @@ private:
         const std::thread::id here = std::this_thread::get_id();
         return mainThread_ == here && processingThread_ != here;
     }
+    /// With lock C held.
+    void ApplyParameterChanges();
+    /// For the state, which must neither lack them nor be overwritten by them.
+    void FinishParameterChanges();
     void SendWaitingReports(Vst::IParameterChanges& changes);
     void ForgetReports();
 
@@ -135,7 +139,6 @@ private:
 
     // On the audio thread
     void ReceiveParameterChanges(Vst::IParameterChanges& changes, int blockLength);
-    void ApplyParameterChanges();
     void ApplyParameterChange(int index, double value);
     void FollowTransport(const Vst::ProcessContext& context);
     void DeliverEvents(Vst::IEventList& events, int blockLength);

@@ -141,6 +141,7 @@ tresult TwAudioPluginVST3Adapter::setState(IBStream* stream) {
             state.Write(piece, count);
         }
         const int size = static_cast<int>(state.GetSize());
+        FinishParameterChanges();
         if (!LoadState(state.GetData(), size)) return kResultFalse;
         if (size > 0) ForgetReports(); // the host asks for the new values
         return kResultOk;
@@ -152,6 +153,7 @@ tresult TwAudioPluginVST3Adapter::setState(IBStream* stream) {
 tresult TwAudioPluginVST3Adapter::getState(IBStream* stream) {
     if (!stream) return kInvalidArgument;
     return Guarded("TwAudioPluginVST3Adapter::getState", kResultFalse, [&] {
+        FinishParameterChanges();
         const TwSharedPtr<TwByteBuffer> state = SaveState();
         return stream->write(const_cast<uint8_t*>(state->Data()), state->Size(), nullptr);
     });
