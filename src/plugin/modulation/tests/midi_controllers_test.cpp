@@ -130,6 +130,9 @@ TEST_F(Controllers, NotesSwitchOffWhenTheirKeyIsUp) {
     press();
     Play(0xB0, 123);
     EXPECT_EQ(Gain(0), 0.0);
+    press();
+    midi.ReleaseSwitches();
+    EXPECT_EQ(Gain(0), 0.0);
 }
 
 TEST_F(Controllers, BendFollowsNotesThatWereHeldWhenTheyWereSwitchedOn) {
