@@ -1,7 +1,6 @@
 #include "effect/ombrel_effect.h"
 
 #include "effect/base/plugin_host.h"
-#include "effect/parameter_table.h"
 #include "io/store.h"
 #include "values/store_relaxed.h"
 
@@ -10,7 +9,7 @@
 #include <cstring>
 
 OmbrelAudioEffectPlugin::OmbrelAudioEffectPlugin() {
-    SetUpOmbrelParameters(parameters);
+    SetUpParameters();
     for (int i = 0; i < VocoderCurveCount; ++i) {
         specials_[i].name = "Graph " + TwString::Literal(VocoderCurves[i].name);
         specials_[i].value = &bands.curves[i];

@@ -1,6 +1,0 @@
-#pragma once
-
-class TwPluginParameter;
-
-/// Fills the vocoder's table of parameters.
-void SetUpOmbrelParameters(TwPluginParameter* parameters);
