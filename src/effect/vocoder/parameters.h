@@ -30,7 +30,7 @@ struct VocoderParameters {
     double carrierResonance = 0.0, modulatorResonance = 0.0;
 
     /// Another number for settings that have nothing to do with those before, such as a preset's.
-    int settings = 0;
+    int settingsVersion = 0;
 };
 
 /// One of the curves that vary a setting from the first band (x = 0) to the last (x = 1).

@@ -329,7 +329,7 @@ const struct {
     {"swap", [](Parameters& p, auto&, int step) { p.swap = step % 2; }},
     {"everything",
      [](Parameters& p, auto&, int step) {
-         p.settings = step;
+         p.settingsVersion = step;
          p.bandCount = 30 + step % 3;
          p.mode = VocoderMode(step % 4);
          p.volume = 1.0 / (1 + step % 3);
