@@ -41,7 +41,7 @@ private:
     struct Slot {
         explicit operator int32_t() const { return plugin.GetCurrentSlot(); }
         Slot& operator=(int32_t slot) {
-            plugin.SelectSettings(slot);
+            plugin.SelectSlot(slot);
             return *this;
         }
         TwTarnwellAudioEffectPlugin& plugin;

@@ -47,7 +47,7 @@ void ExpectProject(const std::string& name, TestProduct& plugin) {
     const SettingValues found = Collect([&](const auto& visit) {
         VisitProject(visit, plugin);
         for (int i = 0; i < TestProduct::SlotCount; ++i) {
-            plugin.SelectSettings(i);
+            plugin.SelectSlot(i);
             VisitParameters(visit, "slot " + std::to_string(i) + " ", plugin);
         }
     });

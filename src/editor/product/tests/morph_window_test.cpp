@@ -8,9 +8,9 @@ class Morphing : public Editor {
 protected:
     Morphing() {
         plugin.Set("Volume", 0.9);
-        plugin.SelectSettings(1);
+        plugin.SelectSlot(1);
         plugin.Set("Volume", 0.1);
-        plugin.SelectSettings(0);
+        plugin.SelectSlot(0);
         instance.editor.Attach(1);
     }
     void Open() {
@@ -83,9 +83,9 @@ TEST_F(Morphing, AProjectThatTheHostLoadsMeanwhileStays) {
         instance.Pump();
         EXPECT_EQ(display.GetWindowCount(), 1) << "there is nothing to ask";
         EXPECT_NEAR(GetVolume(), 0.6, 1e-6);
-        plugin.SelectSettings(1);
+        plugin.SelectSlot(1);
         plugin.Set("Volume", 0.1);
-        plugin.SelectSettings(0);
+        plugin.SelectSlot(0);
     }
 }
 

@@ -134,11 +134,11 @@ TEST_F(Editor, ShiftAndRandomBringsBackOnlyWhatItHasReplaced) {
     clickRandom(0);
     const std::string random = SaveState(plugin);
     EXPECT_TRUE(random != before);
-    plugin.SelectSettings(1);
+    plugin.SelectSlot(1);
     const std::string other = SaveState(plugin);
     clickRandom(Event::Shift);
     EXPECT_TRUE(SaveState(plugin) == other);
-    plugin.SelectSettings(0);
+    plugin.SelectSlot(0);
     clickRandom(Event::Shift);
     EXPECT_NEAR(plugin.GetParameter(plugin.Find("Filters - Bands")),
                 TestProduct().GetParameter(plugin.Find("Filters - Bands")), 1e-9);
