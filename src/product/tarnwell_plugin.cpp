@@ -211,12 +211,6 @@ void Product::SetGainOfAllPresets(const std::function<void(int presetsDone)>& wa
     }
 }
 
-TwString GetChannelModeHelp(int mode) {
-    const TwChannelMode& each = TwChannelModes[mode];
-    return "<p><b>" + TwString::Literal(each.name) + "</b><p>" +
-           Translate(TwString::Literal(each.description));
-}
-
 const TwProductInfo ProductInfo{
     .name = "Ombrel",
     .vendor = "Tarnwell",

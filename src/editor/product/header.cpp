@@ -137,6 +137,12 @@ void ProductHeader::Update() {
     gainButton_->Invalidate();
 }
 
+TwString GetChannelModeHelp(int mode) {
+    const TwChannelMode& each = TwChannelModes[mode];
+    return "<p><b>" + TwString::Literal(each.name) + "</b><p>" +
+           Translate(TwString::Literal(each.description));
+}
+
 // What the buttons do.
 
 void ProductHeader::OnRandom(const TwOnItemParams<TwCaptionButton*>&) {

@@ -74,3 +74,6 @@ private:
     bool isExchanging_ = false;
     TwTasks tasks_;
 };
+
+/// Name and description of a channel mode, as rich text.
+TwString GetChannelModeHelp(int mode);

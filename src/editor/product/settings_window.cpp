@@ -2,6 +2,7 @@
 
 #include "core/formatter.h"
 #include "editor/parameters/form.h"
+#include "editor/product/header.h"
 #include "gui/controls/button.h"
 #include "gui/controls/scroller.h"
 #include "gui/core/grid_layout.h"
