@@ -14,11 +14,11 @@ public:
              ProductStyle& style, std::function<void()> openMIDISettings);
 
     void Open(TwControl& at);
-
-private:
     // These make a window anew, in place of the one that may be open.
     TwWindow* MakeSettings();
     TwWindow* MakeStyles();
+
+private:
     TwTask<> Run(int command);
     TwTask<> Execute(int command);
     TwTask<> ResetSizeAndStyle();
@@ -30,6 +30,6 @@ private:
     ProductStyle& style_;
     const std::function<void()> openMIDISettings_;
     std::unique_ptr<TwMenu> menu_;
-    std::unique_ptr<TwWindow> settings_, styles_, pictured_;
+    std::unique_ptr<TwWindow> settings_, styles_;
     TwTasks tasks_;
 };
