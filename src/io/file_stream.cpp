@@ -57,7 +57,7 @@ int TwStdFileStream::Read(uint8_t* buffer, int size) {
     if (size <= 0) return 0;
     const auto count = file_.read(buffer, size);
     if (count < 0) ThrowError(InputOutputError, "Error reading from file \"{0}\".");
-    return static_cast<int>(count);
+    return int(count);
 }
 
 void TwStdFileStream::Seek(int64_t offset, int origin) {

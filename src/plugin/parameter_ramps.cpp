@@ -16,7 +16,7 @@ int TwParameterRamps::Add(TwAutomationAdapter* adapter, int sub) {
 
 void TwParameterRamps::Keep(int count) {
     const auto keep = [count](TwList<int32_t>& places, int& used) {
-        used = static_cast<int>(
+        used = int(
             std::remove_if(places.begin(), places.begin() + used, [=](int place) { return place >= count; }) -
             places.begin());
         places.SetCount(count);
