@@ -86,6 +86,7 @@ MainMenu::MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffec
 
 TwWindow* MainMenu::MakeStyles() {
     styles_.reset(); // it writes its place down, where the next one reads it
+    style_.Refresh();
     styles_ = std::make_unique<StyleWindow>(window_, style_);
     return styles_.get();
 }
