@@ -48,5 +48,6 @@ private:
     TwSelector* selector_;
     TwColorBox* image_;
     TwContainer* players_;
+    std::vector<Player> shownPlayers_;
     std::vector<std::unique_ptr<MultiParameterControls>> controls_;
 };

@@ -120,6 +120,10 @@ TEST_F(ActivePresets, EditLeadsToTheFullEditorAndBack) {
         button.OnClick.Post(&gui.events, {{nullptr, &window}, &button});
     });
     EXPECT_TRUE(Find<TwControlValue>(window, "Shimmer").IsShowing());
+    Parameter(3).mode = TwMultiParameter::Switch; // in its window, which is still open
+    plugin->ui.Refresh(TwUILink::MultiParameterControls);
+    Do([] {});
+    EXPECT_TRUE(Find<TwButton>(window, "Shimmer").IsShowing());
 
     // A host's state decides, too.
     plugin->editActivePresets = true;
