@@ -150,8 +150,10 @@ void TwMultiParameter::StepSwitch(int count) {
 }
 
 void TwMultiParameter::SetAndApply(double newValue) {
+    const bool isOther = value.Get() != newValue;
     value.Set(newValue);
     Apply(false);
+    if (isOther && value.adapter) value.adapter->hostOutdated = true; // measuring has a thread of its own
     plugin_.ui.Refresh(TwUILink::MultiParameterControls);
 }
 

@@ -137,7 +137,7 @@ TEST_F(Modulation, HostsHearWhatOtherChangesBring) {
     const auto hears = [&](const TwPluginParameter& record) {
         const std::string value = std::to_string(record.Get()).substr(0, 4);
         const std::string report = " " + std::to_string(record.adapter->firstIndex) + "=" + value + " ";
-        return instance.heard.find(report) != std::string::npos;
+        return (" " + instance.heard).find(report) != std::string::npos;
     };
     AttachController("multiparam0");
     EXPECT_EQ(plugin.midiControllers.controllers[0].enabled.Get(), 1);
@@ -158,6 +158,13 @@ TEST_F(Modulation, HostsHearWhatOtherChangesBring) {
     instance.Pump();
     EXPECT_EQ(value.Get(), 0.5) << "the second one has moved up";
     EXPECT_TRUE(hears(value));
+
+    multiParameter.mode = TwMultiParameter::Banks;
+    TwWindow& window = *instance.editor.BuildWindow("Multiparameter 1");
+    Find<TwButton>(Find<TwControl>(window, "4"), "Load").Click();
+    instance.Pump();
+    EXPECT_EQ(multiParameter.value.Get(), 1);
+    EXPECT_TRUE(hears(multiParameter.value));
 }
 
 } // namespace
