@@ -347,7 +347,9 @@ ModulationWindows TwFrameEditor::GetModulationWindows(TwWindow& window) {
     };
     windows.openModulator = [=](int index) { buildModulator(index)->ShowWindow(); };
     windows.openMultiParameter = [=](int index) { buildMultiParameter(index)->ShowWindow(); };
-    windows.closeModulator = [this](int index) { modulators_[index].reset(); };
+    windows.closeModulator = [this](int index) { // the next one takes over what Shift + "Random" needs
+        if (modulators_[index]) modulators_[index]->Cancel();
+    };
     windows.closeMultiParameter = [this](int index) { multiParameters_[index].reset(); };
     windows.openModulatorPresets = [this, &window] {
         modulatorPresets_ = std::make_unique<TwPresetWindow>(window, frame_.modulatorPresets.all);

@@ -34,10 +34,10 @@ protected:
         }
         instance.Pump();
     }
-    // In the menu of a multiparameter: how far down.
-    enum { ClearAndLearn = 50, AttachMIDIController = 85, BecomeTheSecond = 160 };
-    void Choose(const char* multiParameter, int entry) {
-        Press(Get(multiParameter), Event::RightDown);
+    // In the menu of a modulator or a multiparameter: how far down.
+    enum { Learn = 15, ClearAndLearn = 50, AttachMIDIController = 85, BecomeTheSecond = 160 };
+    void Choose(const char* name, int entry) {
+        Press(Get(name), Event::RightDown);
         display.Click(100, entry, display.GetWindowCount() - 1);
         instance.Pump();
     }
@@ -165,6 +165,31 @@ TEST_F(Modulation, HostsHearWhatOtherChangesBring) {
     instance.Pump();
     EXPECT_EQ(multiParameter.value.Get(), 1);
     EXPECT_TRUE(hears(multiParameter.value));
+}
+
+TEST_F(Modulation, ShiftAndRandomAlsoWorksInTheNextWindow) {
+    TwLFO& modulator = plugin.modulators[0];
+    modulator.mode = TwLFO::Pitch;
+    for (int i = 0; i < 2; ++i) plugin.modulatorPresets.one[0].StoreNewPreset("Any");
+    modulator.mode = TwLFO::Envelope;
+    const auto clickRandom = [&](uint8_t keys) {
+        constexpr int X = 490, Y = 16;
+        Press(Get("lfo0"), Event::LeftDown);
+        display.time += 500;
+        display.Send({Event::LeftDown, X, Y, uint8_t(Event::LeftButton | keys)}, 1);
+        display.Send({Event::LeftUp, X, Y, keys}, 1);
+        instance.Pump();
+    };
+    clickRandom(0);
+    EXPECT_EQ(modulator.mode, TwLFO::Pitch);
+    Type(TwKeyEscape, 1);
+    clickRandom(Event::Shift);
+    EXPECT_EQ(modulator.mode, TwLFO::Envelope);
+    Choose("lfo0", Learn);
+    EXPECT_EQ(display.GetWindowCount(), 1) << "nothing hides what is to be moved";
+    Press(Get("lfo0"), Event::LeftDown); // has learned
+    clickRandom(Event::Shift);
+    EXPECT_EQ(modulator.mode, TwLFO::Pitch);
 }
 
 } // namespace
