@@ -4,6 +4,7 @@
 #include "core/random.h"
 #include "dsp/generator/adsr.h"
 #include "dsp/generator/signal_generator.h"
+#include "io/xml.h"
 #include "values/signal_shapes.h"
 #include "values/units.h"
 
@@ -275,6 +276,13 @@ bool TwADSRAdapter::WriteRandom(double) {
 TwEnvelopeAdapter::TwEnvelopeAdapter(TwEnvelope& envelope, const Place& place)
     : TwSpecialAdapter(place), envelope_(envelope) {
     SetCount(EnvelopePointCount * ComponentCount);
+}
+
+void TwEnvelopeAdapter::RemoveFrom(TwXMLItem& stored) {
+    TwXMLItemIterator point(&stored, "Point");
+    for (int i = 0; i < EnvelopePointCount && point.Next(); ++i)
+        for (const char* value : {"x", "y", "c", "SmoothX1", "SmoothX2"})
+            point.GetItem()->RemoveAttribute(TwString::Literal(value));
 }
 
 TwString TwEnvelopeAdapter::GetParameterName(int sub) {

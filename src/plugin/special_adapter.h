@@ -10,6 +10,7 @@
 class TwADSR;
 class TwEnvelope;
 class TwSignalGenerator;
+class TwXMLItem;
 
 /// Shows a value that is more than a number as a run of host parameters. The value is only touched with the
 /// lock held that guards the processing.
@@ -122,6 +123,8 @@ private:
 class TwEnvelopeAdapter final : public TwSpecialAdapter {
 public:
     TwEnvelopeAdapter(TwEnvelope& envelope, const Place& place);
+    /// Takes what hosts see out of a stored curve.
+    static void RemoveFrom(TwXMLItem& stored);
 
     TwString GetParameterName(int sub) override;
     TwString GetParameterValueNameFrom01(int sub, double value) override;

@@ -95,6 +95,33 @@ TEST_F(Modulation, LearnsWhatHasMoved) {
     EXPECT_EQ(targets[0].parameterName, TwString("LR encoding"));
 }
 
+TEST_F(Modulation, MovesCurvesWithoutChangingTheProject) {
+    struct : SilentHost {
+        bool HearsOfStateChanges() const override { return true; }
+        void ReportStateChange() override { ++changes; }
+        int changes = 0;
+    } host;
+    plugin.adapter = &host;
+    const auto point = TwString::Literal("Graph Attack - Point 1 Y");
+    TwLFO& modulator = plugin.modulators[0];
+    modulator.targets[0].parameterName = point;
+    modulator.targets[0].parameter = plugin.Find(point);
+    modulator.targets[0].enabled = true;
+    modulator.SetEnabled(true);
+    const auto playAndType = [&] {
+        plugin.Render(20);
+        Type(u'x', 0);
+        return std::exchange(host.changes, 0);
+    };
+    Type(u'x', 0); // before it has begun
+    const double before = plugin.GetParameter(plugin.Find(point));
+    EXPECT_EQ(playAndType(), 0);
+    EXPECT_NE(plugin.GetParameter(plugin.Find(point)), before);
+
+    plugin.multiParameters[0].name = "Throat";
+    EXPECT_EQ(playAndType(), 1);
+}
+
 TEST_F(Modulation, TypedValuesAreEditsLikeAnyOther) {
     const auto type = [&](const TwControl& parent, const char* name, const TwPluginParameter& record) {
         instance.heard.clear();
