@@ -100,7 +100,7 @@ const Row rows[] = {
      true,
      "<name>RMS length</name> defines the length of the RMS. Higher values provide smoother results, but "
      "slower response to transients."},
-    {Type::Bool, "Freeze", "Freeze", 0, 1, 0, Scaling::Linear, nullptr, "", true, true,
+    {Type::Bool, "Freeze", "Freeze", 0, 1, 0, Scaling::Linear, nullptr, "", true, false,
      "<name>Freeze button</name> holds the sound of the voice at this moment: the synthesizer goes on "
      "speaking the same vowel until you switch it off. Automate it to stretch single syllables."},
     {Type::Group, "", "Filters", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,

@@ -194,6 +194,15 @@ TEST(Effect, DrawnGainsAreSavedWhileTheBandCountIsAutomated) {
     }
 }
 
+/// Before any voice has come, that would be silence.
+TEST(Effect, RandomSettingsAreNotFrozen) {
+    Instance instance;
+    for (int i = 0; i < 20; ++i) {
+        instance.effect->Randomize(1.0);
+        EXPECT_EQ(instance.effect->parameters[Effect::Freeze].value, 0);
+    }
+}
+
 TEST(Effect, FreezeOutlivesARestartByTheHost) {
     const auto play = [](Instance& instance) {
         instance.sample = 0;
