@@ -26,6 +26,10 @@ enum class VocoderMode : int32_t {
     DualInversion,
     Count
 };
+/// Static, since each instruction set needs its own.
+static constexpr bool UsesCarrierLevel(VocoderMode mode) {
+    return mode != VocoderMode::Vocoder && mode != VocoderMode::RingModulation;
+}
 
 template<class T> using VocoderBandArray = T[VocoderBandRoom];
 

@@ -487,6 +487,25 @@ TEST(VocoderKernel, WhiteningNeverBursts) {
     }
 }
 
+/// Nobody has measured the carrier meanwhile.
+TEST(VocoderKernel, WhiteningThatBeginsInAPauseDoesNotBurst) {
+    Player player;
+    player.parameters.carrierOrder = 1;
+    player.parameters.whitening = 1.0;
+    player.Play(sound);
+    const double usual = player.Play(sound);
+    player.parameters.whitening = 0.0;
+    player.Play(sound);
+    player.parameters.freeze = true;
+    Channels outputs(2, std::vector<float>(960));
+    for (const double whitening : {0.0, 0.0, 1.0}) {
+        player.parameters.whitening = whitening;
+        player.vocoder.Plan(player.bands, player.parameters);
+        ProcessBlock(player.vocoder, player.bands, player.parameters, silence, outputs, 0, 960);
+    }
+    EXPECT_LT(player.Play(sound), 1.5 * usual);
+}
+
 /// The limit on bursts must not be heard in notes, whose pulses come after pauses, too.
 TEST(VocoderKernel, WhiteningLeavesLowNotesAsTheyAre) {
     constexpr int Length = 24000;
