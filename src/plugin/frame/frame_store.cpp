@@ -27,14 +27,12 @@ void TwFrame::Store(const TwStoreContext& context) {
     int mode = awaitsSurround ? int(TwChannelMode::Surround) : channelMode;
     StoreEnum(context, "ChannelMode", mode, TwVocabularyOf<TwStoredChannelModes>, TwChannelMode::LeftRight,
               TwStoreContext::KeepMissing);
-    if (mode == TwChannelMode::Surround) {
-        TwString channels;
-        for (const bool on : surroundChannels) channels += on ? "1" : "0";
-        context.StoreText("SurroundChannelsEnable", channels, {}, TwStoreContext::KeepMissing);
+    TwString channels;
+    for (const bool on : surroundChannels) channels += on ? "1" : "0";
+    context.StoreText("SurroundChannelsEnable", channels, {}, TwStoreContext::KeepMissing);
+    if (!context.saving) {
         for (int i = 0; i < std::min(channels.Length(), BusStride); ++i)
             surroundChannels[i] = channels[i] != u'0';
-    }
-    if (!context.saving) {
         if (const TwAttribute* old = context.item->FindAttribute("EnableSurroundProcessing"))
             mode = old->value.ToInt64() != 0 ? TwChannelMode::Surround : TwChannelMode::LeftRight;
         awaitsSurround = mode == TwChannelMode::Surround && channelsPerBus <= 2;

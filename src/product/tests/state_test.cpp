@@ -102,14 +102,18 @@ TEST_F(State, SurroundWaitsForItsChannels) {
     EXPECT_EQ(plugin.channelMode, TwChannelMode::LeftRight) << "there are only two";
     TestProduct next;
     LoadState(next, SaveState(plugin));
-    const std::string saved = SaveState(next);
-    EXPECT_NE(saved.find(R"(ChannelMode="Surround")"), std::string::npos);
-    EXPECT_NE(saved.find(R"(SurroundChannelsEnable="10110111")"), std::string::npos);
+    const auto isSurround = [](TestProduct& each) {
+        return SaveState(each).find(R"(ChannelMode="Surround")") != std::string::npos;
+    };
+    EXPECT_TRUE(isSurround(next));
     next.SetChannelMode(TwChannelMode::LeftRight); // the one that is shown
-    EXPECT_EQ(SaveState(next).find("Surround"), std::string::npos);
+    TestProduct later;
+    LoadState(later, SaveState(next));
+    EXPECT_FALSE(isSurround(later));
+    EXPECT_FALSE(later.surroundChannels[1]) << "the choice of channels stays";
     LoadState(next, surround);
     LoadState(next, R"(<s ChannelMode="Left"/>)");
-    EXPECT_EQ(SaveState(next).find("Surround"), std::string::npos);
+    EXPECT_FALSE(isSurround(next));
 }
 
 // One damaged part must not take the rest of a project with it.
