@@ -66,7 +66,7 @@ TwController& MIDIWindow::GetController() const {
 TwNoteController& MIDIWindow::GetNote() const { return static_cast<TwNoteController&>(notes_.GetSelected()); }
 
 MIDIWindow::MIDIWindow(TwWindow& owner, TwFrame& frame, int attached)
-    : TwWindow(owner, "MIDISettings", Translate("MIDI settings")), frame_(frame),
+    : TwWindow(owner, "MIDISettings", Translate("MIDI settings")), frame_(frame), attached_(attached),
       presetBar_(*this, frame.controllerPresets) {
     saveSubControlState = false;
     SetCaptionType(TwCaptionType::Normal);
@@ -107,6 +107,12 @@ void MIDIWindow::OnAutomated(const TwOnNotifyParams&) {
 bool MIDIWindow::OnSystemEvent(const TwSystemEvent& event) {
     if (event.type == TwSystemEvent::Hidden) frame_.StopMIDILearning();
     return TwWindow::OnSystemEvent(event);
+}
+
+/// By Escape or the close button.
+bool MIDIWindow::OnCloseRequest() {
+    if (attached_ >= 0) frame_.midiControllers.Detach(attached_);
+    return true;
 }
 
 MIDIWindow::~MIDIWindow() {

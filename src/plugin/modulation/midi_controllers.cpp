@@ -303,6 +303,7 @@ int TwMIDIControllers::AttachMIDIController(int parameter) {
     const int present = find([&](const TwController& controller) {
         return !controller.parameterName.IsEmpty() && controller.parameter == parameter;
     });
+    made_ = -1;
     if (present < Count) {
         controllers[present].enabled.value = true;
         return present;
@@ -316,7 +317,19 @@ int TwMIDIControllers::AttachMIDIController(int parameter) {
     controller.source.number = 1;
     controller.invert.value = false;
     controller.enabled.value = true;
-    return free;
+    return made_ = free;
+}
+
+void TwMIDIControllers::Detach(int index) {
+    const TwLockGuard settings(modulation_.settingsLock);
+    TwController& controller = controllers[index];
+    const TwMIDISource& source = controller.source;
+    // What it learns has a channel, and other settings that have come meanwhile end the learning.
+    if (index != made_ || !source.learning || source.channel != 0 || source.number != 1) return;
+    controller.enabled.value = false;
+    controller.parameterName.Clear();
+    controller.parameter = 0;
+    plugin_.hostOutdated = true;
 }
 
 void TwMIDIControllers::AssignMultiParameterControllers(std::span<TwMultiParameter> multiParameters) {

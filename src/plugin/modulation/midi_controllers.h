@@ -107,6 +107,8 @@ public:
     /// Gives a parameter a controller, unless it has one. Returns which, so that the user can teach it.
     /// Throws when all are in use.
     int AttachMIDIController(int parameter);
+    /// For a user who gives up teaching it: one that was made for this goes again, if it has learned nothing.
+    void Detach(int index);
     /// Prepares controllers, still disabled, for the multiparameters that have a name.
     void AssignMultiParameterControllers(std::span<TwMultiParameter> multiParameters);
     /// Reads or writes all assignments. Does not throw.
@@ -146,6 +148,7 @@ private:
 
     TwModulation& modulation_;
     TwAudioPlugin& plugin_ = modulation_.plugin;
+    int made_ = -1;    // by the last `AttachMIDIController`
     int lastKey_ = -1; // that has set a pitch; -1: none, or there were others since
     double bend_ = 0.0;
 };

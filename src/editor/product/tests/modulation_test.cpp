@@ -53,6 +53,21 @@ protected:
     int GetNumber(int index) { return plugin.midiControllers.controllers[index].source.number; }
 };
 
+TEST_F(Modulation, EscapeTakesBackAnAttachmentThatHasLearnedNothing) {
+    const struct {
+        uint32_t key;
+        bool isAttached;
+    } cases[] = {{TwKeyEscape, false}, {TwKeyEscape, false}, {TwKeyReturn, true}, {TwKeyEscape, true}};
+    for (const auto& [key, isAttached] : cases) {
+        SCOPED_TRACE(key);
+        plugin.multiParameters[0].value.Set(0.5);
+        AttachController("multiparam0");
+        Type(key, 1);
+        Turn(1); // a new one has the modulation wheel
+        EXPECT_EQ(plugin.multiParameters[0].value.Get() != 0.5, isAttached);
+    }
+}
+
 TEST_F(Modulation, AnAttachedControllerIsKept) {
     const std::function<void()> closings[] = {[&] { Type(TwKeyReturn, 1); }, [&] { Type(TwKeyEscape, 1); },
                                               [&] { instance.editor.Detach(); }};
