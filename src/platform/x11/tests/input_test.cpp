@@ -299,6 +299,17 @@ TEST_F(Input, DialogsAreManagedWindowsOfTheHost) {
     Inside([&] { dialog.Activate(); });
     EXPECT_TRUE(editor.PumpUntil([&] { return host.IsViewable(id) && host.GetFocus() == id; }));
 
+    // Window managers give the keyboard to the host at a click there, also when a dialog has just opened.
+    const auto comesBack = [&] {
+        Inside([&] { dialog.Activate(); });
+        Settle();
+        xcb_set_input_focus(host.x, XCB_INPUT_FOCUS_PARENT, host.window, XCB_CURRENT_TIME);
+        host.Sync();
+        editor.Pump();
+        return host.GetFocus() == id;
+    };
+    EXPECT_TRUE(comesBack() || comesBack() || comesBack()); // a busy machine may need too long for one
+
     TwAlphaMask shape;
     shape.Create(250, 120);
     for (int y = 20; y < 120; ++y)
