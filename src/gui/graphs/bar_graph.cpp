@@ -39,6 +39,8 @@ void TwBarGraph::Draw(const TwGraphEditor& editor, TwDrawer& drawer) {
 }
 
 bool TwBarGraph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event) {
+    if (!event.way.empty())
+        return event.Follow([&](const TwSystemEvent& step) { return OnMouseEvent(editor, step); });
     const bool isMove = event.type == TwSystemEvent::MouseMove && editor.HasMouseCapture();
     const bool isLeft =
         event.type == TwSystemEvent::LeftDown || (isMove && event.state & TwSystemEvent::LeftButton);

@@ -124,6 +124,8 @@ void TwEnvelopeGraph::LoadSettings(const TwXMLItem& item) {
 // Input.
 
 bool TwEnvelopeGraph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event) {
+    if (!event.way.empty())
+        return event.Follow([&](const TwSystemEvent& step) { return OnMouseEvent(editor, step); });
     constexpr uint8_t Buttons =
         TwSystemEvent::LeftButton | TwSystemEvent::MiddleButton | TwSystemEvent::RightButton;
     TwSystemEvent local = event;

@@ -50,6 +50,17 @@ TEST_F(CheckGrids, ArePainted) {
     EXPECT_EQ(GetCells(), ".##../...../...#.");
 }
 
+TEST_F(CheckGrids, ArePaintedWhereTheMouseWasBetweenTwoLooks) {
+    Mouse(TwSystemEvent::LeftDown, 0, 0, Left);
+    const TwVector2DT<int> corner = grid.GetWindowOrigin();
+    const TwVector2DT<int> way[] = {{corner.x + 50, corner.y + 50}};
+    TwSystemEvent move{TwSystemEvent::MouseMove, corner.x + 90, corner.y + 10, Left};
+    move.way = way;
+    display.Send(move);
+    gui.Pump();
+    EXPECT_EQ(GetCells(), "#...#/.#.#./..#..");
+}
+
 TEST_F(CheckGrids, LeaveOutWhatTheMouseHasPassedOutside) {
     Mouse(TwSystemEvent::LeftDown, 0, 0, Left);
     Mouse(TwSystemEvent::MouseMove, 0, 9, Left);

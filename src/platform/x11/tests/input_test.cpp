@@ -70,6 +70,21 @@ TEST_F(Input, TheMouse) {
     EXPECT_EQ(editor.gui.AskPointer().position, At(7, 8));
 }
 
+TEST_F(Input, MovesThatWaitAreOneEventThatKnowsTheirWay) {
+    user.Press(1);
+    Settle(); // window managers hold back the mouse until they have seen the press
+    for (const int x : {50, 90, 60}) user.MoveTo(At(x, 30));
+    user.Release(1);
+    for (const int x : {70, 80}) user.MoveTo(At(x, 30));
+    editor.Pump();
+    std::string way;
+    for (const Event& event : editor.window.events)
+        if (event.type == Event::MouseMove)
+            way += (event.state ? "held " : "free ") + std::to_string(event.x) + ' ';
+    EXPECT_EQ(way, "held 60 free 80 ");
+    EXPECT_EQ(editor.window.way, (std::vector<TwVector2DT<int>>{{50, 30}, {90, 30}, {70, 30}}));
+}
+
 TEST_F(Input, TheKeyboardIsTheHostsUntilSomebodyClicks) {
     user.Type(KeySpace);
     Settle();
