@@ -305,6 +305,13 @@ TEST(CurveGesture, PensStayInWhatIsSeen) {
     EXPECT_EQ(beside.Describe(), "0,0 399,500 400,300 900,300 901,500 1000,0") << "two pixels are enough";
 }
 
+TEST(CurveGesture, StrokesFromBesideTheCurveBeginAtItsEnd) {
+    Curve curve{{0, 500, FixedX}, {1000, 500, FixedX}};
+    curve.Drag({{-20, 100}, {-10, 200}, {10, 400}, {400, 100}}, Ctrl);
+    curve.Drag({{1100, 900}, {900, 700}}, Ctrl);
+    EXPECT_EQ(curve.Describe(), "0,300 10,400 400,100 900,700 1000,800");
+}
+
 TEST(CurveGesture, Erases) {
     Curve curve{{0, 0}, {97, 1}, {100, 2}, {113, 3}, {114, 4}, {200, 5, Locked}, {201, 6, FixedX}, {1000, 0}};
     curve.Send(Event::RightDown, 100, 500, Right | Ctrl);
