@@ -92,6 +92,15 @@ TEST_F(GraphEditor, BarsThatAreNotSeenStay) {
     for (int i = 0; i < 8; ++i) EXPECT_NEAR(values[i], expected[i], 0.02) << i;
 }
 
+TEST_F(GraphEditor, AQuickStrokeFromBesideBarsSetsTheFirstOnes) {
+    editor->SetZoom({0.25, 1}, {0, 1}); // from bar 2 on
+    Send(TwSystemEvent::LeftDown, -0.05, 0.75, TwSystemEvent::LeftButton);
+    Send(TwSystemEvent::MouseMove, 0.6, 0.75, TwSystemEvent::LeftButton);
+    Send(TwSystemEvent::LeftUp, 0.6, 0.75);
+    const float expected[] = {1, 1, 1.5, 1.5, 1.5, 1.5, 1, 1};
+    for (int i = 0; i < 8; ++i) EXPECT_NEAR(values[i], expected[i], 0.02) << i;
+}
+
 TEST_F(GraphEditor, ManyBarsShareTheirPixels) {
     float many[256] = {};
     int manyCount = 256;
