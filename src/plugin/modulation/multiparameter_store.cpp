@@ -15,6 +15,8 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
     double glide = -1.0; // 0 to 1 on the way up, 1 to 2 on the way down
     {
         const TwLockGuard lock(plugin_.lockC);
+        // It may have been pressed since the last block. A trigger still goes off after loading.
+        if (context.saving && mode == Switch) UpdateSwitch();
         current = value.value;
         if (context.saving && switching_ && Glides())
             glide = direction_ > 0.0 ? double{position_} : 2.0 - position_;
