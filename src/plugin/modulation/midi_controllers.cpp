@@ -190,7 +190,7 @@ void TwMIDIControllers::ApplyShape(int channel, int source, double x) {
     if (!controllersEnabled) return;
     std::optional<double> rest;
     if (source == TwMIDISource::PitchBend) rest = 0.0;
-    if (source == TwMIDISource::Aftertouch) rest = -1.0;
+    if (source == TwMIDISource::Aftertouch || TwMIDISource::IsPedal(source)) rest = -1.0;
     if (rest && std::fabs(x - *rest) < 1e-3) rest.reset(); // the wheel has no exact middle
     for (TwController& controller : controllers) {
         if (!controller.enabled.Current() || !controller.source.Accepts(channel, source)) continue;

@@ -149,24 +149,28 @@ TEST_F(Controllers, NotesSwitchOffWhenTheirKeyIsUp) {
 }
 
 // Another slot or preset gets the message that they are back.
-TEST_F(Controllers, WheelAndPressureGoBackWhenTheyAreReleased) {
+TEST_F(Controllers, WheelPressureAndPedalGoBackWhenTheyAreReleased) {
     Assign(0, 0, TwMIDISource::PitchBend);
     Assign(1, 1, TwMIDISource::Aftertouch);
-    Assign(2, 2, 1); // stays where it was turned
+    Assign(2, 2, 64);
+    Assign(3, 3, 1); // stays where it was turned
     Play(0xE0, 127, 127);
     Play(0xD0, 127);
+    Play(0xB0, 64, 127);
     Play(0xB0, 1, 127);
-    for (int i = 0; i < 3; ++i) EXPECT_EQ(Gain(i), 1.0) << i;
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(Gain(i), 1.0) << i;
     midi.Release();
     EXPECT_EQ(Gain(0), 0.5);
     EXPECT_EQ(Gain(1), 0.0);
-    EXPECT_EQ(Gain(2), 1.0);
+    EXPECT_EQ(Gain(2), 0.0);
+    EXPECT_EQ(Gain(3), 1.0);
 
     Play(0xE0, 0, 64);
     Play(0xD0, 0);
-    for (int i = 0; i < 3; ++i) rig.SetParameter(i, 0.25);
+    Play(0xB0, 64, 0);
+    for (int i = 0; i < 4; ++i) rig.SetParameter(i, 0.25);
     midi.Release();
-    for (int i = 0; i < 3; ++i) EXPECT_EQ(Gain(i), 0.25) << i;
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(Gain(i), 0.25) << i;
 }
 
 TEST_F(Controllers, BendFollowsNotesThatWereHeldWhenTheyWereSwitchedOn) {
