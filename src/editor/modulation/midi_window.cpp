@@ -73,7 +73,9 @@ MIDIWindow::MIDIWindow(TwWindow& owner, TwFrame& frame, int attached)
     minimalClientSize.x = 640;
     SetHelpText(Translate("<name>MIDI settings</name> window lets you configure how the plug-in reacts to "
                           "various MIDI messages. Controllers and notes can move any parameter. A controller "
-                          "can also switch presets while you play."));
+                          "can also switch presets while you play.<p>Each letter from A to H has its own "
+                          "controllers and notes. One without any goes on with those of the letter "
+                          "before."));
     const TwOkCancelButtonBar buttons(this, false);
     frame.StopMIDILearning();
     auto* const scroller = new TwScroller(this, "scroller", TwScroller::NoBars);
@@ -356,7 +358,8 @@ void MIDIWindow::AddPresetTrigger(TwControl* parent) {
         AddPanel(parent, "PresetSwitchTrigger", "Preset switch trigger",
                  "<name>Preset switch trigger panel</name> lets you select a MIDI controller, which will "
                  "switch presets. When its value falls below 33%, the previous preset is loaded; when it "
-                 "rises above 66%, the next one.",
+                 "rises above 66%, the next one.<p>A pedal that comes up by itself does both, so you are "
+                 "back where you were. With <value>Velocity (on)</value>, each key loads the next preset.",
                  &trigger.enabled),
         [&trigger]() -> TwMIDISource& { return trigger.source; }, false);
 }
