@@ -208,12 +208,13 @@ intptr_t TwAudioPluginVSTAdapter::AnswerForEditor(int32_t opcode, int32_t index,
 }
 
 /// Some hosts write back all that they have read, for which a multiparameter would move its targets once
-/// more. Automation comes on the audio thread, which must not wait while settings are loaded. It is left to
-/// the block: hosts send the program change of the same moment after it.
+/// more. Automation comes on the audio thread, of which some hosts have several, and must not wait while
+/// settings are loaded. It is left to the block: hosts send the program change of the same moment after it.
 void TwAudioPluginVSTAdapter::setParameter(int index, float value) {
     if (std::isnan(value) || IsReportingHere(index)) return;
     changes_.Add(index, std::clamp(value, 0.0f, 1.0f));
-    if (std::this_thread::get_id() != audioThread_) TryParameterChanges();
+    const std::thread::id here = std::this_thread::get_id();
+    if (here == mainThread_ && here != audioThread_) TryParameterChanges();
 }
 
 float TwAudioPluginVSTAdapter::getParameter(int index) {
