@@ -15,20 +15,13 @@ class TwPeriodRenderer;
 class TwStoreContext;
 class TwXMLItem;
 
-/// What one period of a periodic signal is made from.
-///
-/// In "Normal" mode a shape, a drawn curve, a sequence of steps and a sample are blended and then
-/// transformed; in "Harmonics" mode the period is a sum of up to 256 harmonics.
-struct TwSignalGeneratorSettings {
-    enum Mode : int32_t { Normal, Harmonics, ModeCount };
-    static constexpr const char* ModeNames[ModeCount] = {"Normal", "Harmonics"};
+/// A shape, a drawn curve, a sequence of steps and a sample, which are blended and then transformed.
+struct TwNormalSignalSettings {
     static constexpr int PeriodLength = 8192;
     static constexpr int MaxSteps = 32;
-    static constexpr int MaxHarmonics = 256;
 
-    TwSignalGeneratorSettings();
+    bool operator==(const TwNormalSignalSettings&) const = default;
 
-    int32_t mode = Normal;
     double shape = 5.0; // 0 to 15: a built-in shape, or a mixture of two neighbours
     TwEnvelope envelope;
     double envelopeDepth = 0.0;
@@ -49,16 +42,32 @@ struct TwSignalGeneratorSettings {
     double harmonicAmplitude[7] = {}, harmonicPhase[7] = {};
     bool transformEnabled = false, amplitudeTransformEnabled = false;
     TwEnvelope transform, amplitudeTransform;
+};
 
-    // "Harmonics" mode, and what its harmonics are generated from.
+/// A sum of harmonics, and what these are generated from.
+struct TwHarmonicSignalSettings {
+    static constexpr int MaxHarmonics = 256;
+
+    bool operator==(const TwHarmonicSignalSettings&) const = default;
+
     int32_t harmonicCount = 32;
     float harmonicMagnitudes[MaxHarmonics] = {1};
     float harmonicPhases[MaxHarmonics] = {}; // in turns
     double harmonicity = 0.5, slope = -0.5, fullness = 0.5, fundamentalMinimum = 0.75;
-    uint64_t seed = 0;
     double sampleRatio = 1.0, samplePosition = 0.2;
     TwString sampleFilePath;
     double postSharpen = 0.0, postNoise = 0.0, postClean = 0.0, postCompress = 0.0, postHarmonize = 0.0;
+};
+
+/// What one period of a periodic signal is made from, in each mode.
+struct TwSignalGeneratorSettings : TwNormalSignalSettings, TwHarmonicSignalSettings {
+    enum Mode : int32_t { Normal, Harmonics, ModeCount };
+    static constexpr const char* ModeNames[ModeCount] = {"Normal", "Harmonics"};
+
+    TwSignalGeneratorSettings();
+
+    int32_t mode = Normal;
+    uint64_t seed = 0; // of the harmonics; nobody chooses it
 
     /// Brings every value into its range: files and hosts may hold anything.
     void Limit();
