@@ -3,6 +3,9 @@
 #include "core/exception.h"
 #include "core/formatter.h"
 
+#include <algorithm>
+#include <ranges>
+
 namespace {
 
 bool SameName(const TwString& a, const TwString& b) { return CompareNoCase(a, b) == 0; }
@@ -51,6 +54,19 @@ void TwXMLItem::ClearContent() {
     foundAttribute_ = nullptr;
     attributes_.DeleteAll();
     DeleteAllSubItems();
+}
+
+bool TwXMLItem::HasSameContent(const TwXMLItem& other, std::initializer_list<TwString> ignored) const {
+    const auto counts = std::views::filter(
+        [&](const TwAttribute* attribute) { return std::ranges::count(ignored, attribute->name) == 0; });
+    return text == other.text &&
+           std::ranges::equal(attributes_ | counts, other.attributes_ | counts,
+                              [](const TwAttribute* a, const TwAttribute* b) {
+                                  return a->name == b->name && a->value == b->value;
+                              }) &&
+           std::ranges::equal(subItems_, other.subItems_, [&](const TwXMLItem* a, const TwXMLItem* b) {
+               return a->name == b->name && a->HasSameContent(*b, ignored);
+           });
 }
 
 // --- Attributes --------------------------------------------------------------------------------------------

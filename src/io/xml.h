@@ -6,6 +6,7 @@
 #include "core/string.h"
 
 #include <cstdint>
+#include <initializer_list>
 #include <utility>
 
 class TwStream;
@@ -41,6 +42,8 @@ public:
     uint32_t GetDepth() const { return depth_; }
     TwString GetName() const { return name; }
     TwString GetText() const { return text; }
+    /// Compares all but the two names and, at every depth, the attributes in `ignored`.
+    bool HasSameContent(const TwXMLItem& other, std::initializer_list<TwString> ignored = {}) const;
 
     // Attributes.
     const TwList<TwAttribute, 2>& GetAttributes() const { return attributes_; }

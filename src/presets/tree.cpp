@@ -25,26 +25,10 @@ void Collect(const TwXMLItem& folder, TwList<TwXMLItem*>& presets) {
 /// What names are told apart by in tables.
 std::string GetKey(const TwString& name) { return name.ToLower().ToUtf8(); }
 
-int CountOwnAttributes(const TwXMLItem& item) {
-    return item.GetAttributes().Count() - (item.FindAttribute("ExchangeIndex") ? 1 : 0);
-}
-
 } // namespace
 
 bool HaveSameContent(const TwXMLItem& a, const TwXMLItem& b) {
-    if (a.text != b.text || a.GetSubItems().Count() != b.GetSubItems().Count() ||
-        CountOwnAttributes(a) != CountOwnAttributes(b))
-        return false;
-    for (const TwAttribute* attribute : a.GetAttributes()) {
-        if (CompareNoCase(attribute->name, "ExchangeIndex") == 0) continue;
-        const TwAttribute* other = b.FindAttribute(attribute->name);
-        if (!other || other->value != attribute->value) return false;
-    }
-    for (int i = 0; i < a.GetSubItems().Count(); ++i) {
-        const TwXMLItem &x = *a.GetSubItems()[i], &y = *b.GetSubItems()[i];
-        if (x.name != y.name || !HaveSameContent(x, y)) return false;
-    }
-    return true;
+    return a.HasSameContent(b, {"ExchangeIndex"});
 }
 
 TwList<TwXMLItem*> CollectPresets(const TwXMLItem& folder) {

@@ -101,6 +101,20 @@ TEST(XMLItem, CopiesEvenWhatLiesBelow) {
     EXPECT_EQ(root.GetSubItem("c")->GetSubItem("d")->GetAttribute("e"), "f");
 }
 
+TEST(XMLItem, ComparesWhatLiesBelow) {
+    TwXMLItem a("a");
+    a.AddSubItem("c")->AddSubItem("d")->SetAttribute("e", "f");
+    TwXMLItem b = a;
+    b.name = "b";
+    EXPECT_TRUE(a.HasSameContent(b));
+    TwXMLItem& deepest = *b.GetSubItem("c")->GetSubItem("d");
+    deepest.SetAttribute("Mark", "1");
+    EXPECT_FALSE(a.HasSameContent(b));
+    EXPECT_TRUE(a.HasSameContent(b, {"Mark"}));
+    deepest.SetAttribute("e", "g");
+    EXPECT_FALSE(a.HasSameContent(b, {"Mark"}));
+}
+
 TEST(XMLItem, WalksAndDeletes) {
     TwXMLItem root("root");
     TwXMLItem* a = root.AddSubItem("a");

@@ -251,20 +251,6 @@ void TwModulationDriver::FinishLearn() {
     RefreshEditors();
 }
 
-bool TwModulationDriver::SaysTheSame(const TwXMLItem& a, const TwXMLItem& b) {
-    const auto changesByItself = [](const TwAttribute& attribute) {
-        return attribute.name == "EnabledSideChain" || attribute.name == "CurrentPresetIndex";
-    };
-    return a.text == b.text &&
-           std::ranges::equal(a.GetAttributes(), b.GetAttributes(),
-                              [&](const TwAttribute* x, const TwAttribute* y) {
-                                  return x->name == y->name && (x->value == y->value || changesByItself(*x));
-                              }) &&
-           std::ranges::equal(a.GetSubItems(), b.GetSubItems(), [](const TwXMLItem* x, const TwXMLItem* y) {
-               return x->name == y->name && SaysTheSame(*x, *y);
-           });
-}
-
 std::exception_ptr TwModulationDriver::StoreTargets(const TwStoreContext& context,
                                                     const TwModulationTarget::Form& form) {
     std::vector<TwModulationTarget> stored;

@@ -139,7 +139,9 @@ protected:
                 SwallowException("TwModulationDriver::StoreDrivers");
                 complete = false;
             }
-            if (context.saving && omitUntouched && SaysTheSame(*item, GetUntouched(drivers[i])))
+            // But for what changes by itself.
+            if (context.saving && omitUntouched &&
+                item->HasSameContent(GetUntouched(drivers[i]), {"EnabledSideChain", "CurrentPresetIndex"}))
                 item->Delete();
         }
         return complete;
@@ -162,8 +164,6 @@ private:
         mutable bool asking_ = false; // that parameter may ask back
     };
 
-    /// But for what changes by itself.
-    static bool SaysTheSame(const TwXMLItem& a, const TwXMLItem& b);
     TwModulationTarget& GetTarget(int index);
     /// True when hosts see other values than before.
     bool ShowRanges();
