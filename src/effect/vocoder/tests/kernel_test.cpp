@@ -506,6 +506,32 @@ TEST(VocoderKernel, WhiteningThatBeginsInAPauseDoesNotBurst) {
     EXPECT_LT(player.Play(sound), 1.5 * usual);
 }
 
+/// What limits onsets would bend low tones, which ticks.
+TEST(VocoderKernel, WhiteningGoesOnInNewFilters) {
+    Channels tone = silence;
+    for (auto& channel : tone)
+        for (int i = 0; i < 24000; ++i) channel[i] = 0.3f * float(std::sin(2 * M_PI * 100 / 48000 * i));
+    Player player;
+    player.parameters.attack = player.parameters.release = 0.1;
+    player.parameters.whitening = 0.5;
+    double bends[2];
+    for (double& bend : bends) {
+        for (int i = 0; i < 4; ++i) player.Play(tone);
+        player.parameters.carrierOrder = 1;
+        player.parameters.bandCount = 20;
+        player.parameters.whitening = 0.8;
+        ++player.parameters.settingsVersion;
+        player.vocoder.Plan(player.bands, player.parameters);
+        Channels outputs(2, std::vector<float>(24000));
+        ProcessBlock(player.vocoder, player.bands, player.parameters, tone, outputs, 0, 24000);
+        const std::vector<float>& out = outputs[0];
+        bend = 0.0;
+        for (int i = 3; i < 24000; ++i)
+            bend = std::max(bend, std::fabs(double(out[i]) - 3 * out[i - 1] + 3 * out[i - 2] - out[i - 3]));
+    }
+    EXPECT_LT(bends[0], 3 * bends[1]);
+}
+
 /// The limit on bursts must not be heard in notes, whose pulses come after pauses, too.
 TEST(VocoderKernel, WhiteningLeavesLowNotesAsTheyAre) {
     constexpr int Length = 24000;
