@@ -187,14 +187,14 @@ void GuiWindow::Close() {
     std::unique_ptr<TwNativeWindow> native = std::move(native_); // so that nothing opens above it meanwhile
     const bool wasActive = gui.active_ && gui.active_->BelongsTo(*this), wasPopUp = IsPopUp();
     if (wasActive) gui.active_ = nullptr;
-    CloseOwned();
+    std::erase(gui.popUps_, this);
+    if (gui.pressedWindow_ == this) gui.pressed_ = 0;
+    if (gui.keyWindow_ == this) gui.keyWindow_ = nullptr;
+    CloseOwned(); // may delete this window: nobody may still know it
     if (!gui.Exists(this)) return;
     native.reset();
     picture_.Free();
     uncovered_.Clear();
-    std::erase(gui.popUps_, this);
-    if (gui.pressedWindow_ == this) gui.pressed_ = 0;
-    if (gui.keyWindow_ == this) gui.keyWindow_ = nullptr;
     const bool isSubmenu = wasPopUp && !gui.popUps_.empty(); // which closes because the mouse has moved on
     if (!isSubmenu) gui.IgnoreClicks(QuietTime); // meant for this window, they must not meet the next one
     GuiWindow* const owner = std::exchange(owner_, nullptr);
