@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <string>
 #include <thread>
 #include <vector>
 #include <xcb/xcb.h>
@@ -30,6 +31,19 @@ template<class F> bool WaitUntil(const F& condition) {
     }
     return false;
 }
+
+/// An X server without a window manager, for what is made while this lives.
+class BareScreen {
+public:
+    BareScreen();
+    ~BareScreen();
+    BareScreen(const BareScreen&) = delete;
+    BareScreen& operator=(const BareScreen&) = delete;
+
+private:
+    const std::string before_;
+    const int process_;
+};
 
 /// Another program on the same display.
 class Program {
