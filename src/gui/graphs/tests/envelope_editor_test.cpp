@@ -2,6 +2,8 @@
 
 #include "gui/core/tests/test_window.h"
 
+#include <functional>
+
 namespace {
 
 class EnvelopeEditor : public TestWindow, public TwEventTarget {
@@ -36,12 +38,21 @@ protected:
 };
 
 TEST_F(EnvelopeEditor, ChangesArriveAtOnceAndCancelTakesThemBack) {
-    GetControl().graph.Edit([](TwEnvelope& envelope) { envelope.points[1]->y = 0.5; });
-    gui.Pump();
-    EXPECT_EQ(curve.points[1]->y, 0.5);
-    Finish("cancelbutton");
-    EXPECT_EQ(result, TwModalValue::Cancel);
-    EXPECT_EQ(curve.points[1]->y, 1);
+    TwSystemEvent escape{TwSystemEvent::KeyDown};
+    escape.key = TwKeyEscape;
+    const std::function<void()> ways[] = {[&] { Finish("cancelbutton"); }, [&] { display.Send(escape, 1); },
+                                          [&] { display.GetWindow(1).client->OnCloseRequested(); }};
+    for (const auto& cancel : ways) {
+        GetControl().graph.Edit([](TwEnvelope& envelope) { envelope.points[1]->y = 0.5; });
+        gui.Pump();
+        EXPECT_EQ(curve.points[1]->y, 0.5);
+        cancel();
+        gui.Pump();
+        EXPECT_EQ(std::exchange(result, TwModalValue::None), TwModalValue::Cancel);
+        EXPECT_EQ(curve.points[1]->y, 1);
+        editor->Show([this](TwModalValue value) { result = value; });
+        gui.Pump();
+    }
 }
 
 TEST_F(EnvelopeEditor, OkKeepsThem) {
