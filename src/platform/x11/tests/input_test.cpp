@@ -85,6 +85,26 @@ TEST_F(Input, MovesThatWaitAreOneEventThatKnowsTheirWay) {
     EXPECT_EQ(editor.window.way, (std::vector<TwVector2DT<int>>{{50, 30}, {90, 30}, {70, 30}}));
 }
 
+TEST_F(Input, ADragDoesNotGoOnAfterTheHostHasHiddenItsWindow) {
+    user.Press(1);
+    Settle();
+    xcb_unmap_window(host.x, host.window);
+    EXPECT_TRUE(WaitUntil([&] { return !host.IsViewable(host.GetChild()); }));
+    user.Release(1);
+    xcb_map_window(host.x, host.window);
+    EXPECT_TRUE(WaitUntil([&] { return host.IsViewable(host.GetChild()); }));
+    Settle();
+    corner = host.GetCorner(host.GetChild());
+    for (const int x : {50, 90}) {
+        user.MoveTo(At(x, 30));
+        Settle();
+    }
+    const std::vector<Event::Type> types = editor.window.TakeTypes();
+    const auto end = std::ranges::find(types, Event::LeftUp);
+    EXPECT_NE(end, types.end());
+    EXPECT_EQ(std::find(types.begin(), end, Event::MouseMove), end);
+}
+
 TEST_F(Input, TheKeyboardIsTheHostsUntilSomebodyClicks) {
     user.Type(KeySpace);
     Settle();
