@@ -185,9 +185,12 @@ void TwSignalGeneratorEditorHarmonicsGenerator::Actualise() {
     for (TwControlValue* value : values_) value->Actualise();
     const double position = generator_.Read(generator_.samplePosition);
     if (std::exchange(position_, position) != position) sampleGraph_->Invalidate();
-    log_->SetText(generator_.GetSampleAnalysisText());
-    period_.SetSample(generator_.GetSampleAnalysis());
     std::shared_ptr<const TwAudioSample> sample = generator_.GetSample();
+    TwString text = generator_.GetSampleAnalysisText();
+    const TwString path = generator_.Read(generator_.sampleFilePath);
+    if (!sample && !path.IsEmpty()) text += "\n" + path; // for whoever has moved it
+    log_->SetText(text);
+    period_.SetSample(generator_.GetSampleAnalysis());
     if (sample != shownSample_) sample_.SetSample(shownSample_ = std::move(sample));
     if (IsOpen()) LoadMissingSample();
 }

@@ -122,6 +122,8 @@ TEST_F(HarmonicsGenerator, FollowsPresetsWithOtherSamples) {
     EXPECT_NE(empty, before);
     load("", 0.8);
     EXPECT_NE(getPicture(), empty);
+    load(folder / "gone.wav", 0.8);
+    EXPECT_TRUE(Find<TwEdit>(*editor, {"Log"}).GetText().ToUtf8().ends_with("\n" + folder / "gone.wav"));
 
     load(folder / "other.wav", 0.8);
     const std::vector harmonics(std::begin(generator.harmonicMagnitudes),
