@@ -112,6 +112,7 @@ void TwSelector::Paint(TwDrawer& drawer) {
         DrawContent(*items_[i], drawer, cell);
         marked = false;
     }
+    DrawFocus(drawer);
 }
 
 // Input.
