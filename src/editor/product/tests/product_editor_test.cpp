@@ -468,4 +468,17 @@ TEST_F(Editor, ShowsWhereTheKeyboardIsWithoutColors) {
     EXPECT_GT(seen.size(), 50u);
 }
 
+TEST_F(Editor, ShowsWhatIsOnWithoutColors) {
+    constexpr int AgcX = 808, AgcY = 53;
+    instance.editor.Attach(1);
+    std::vector<uint8_t> pictures[2];
+    for (auto& picture : pictures) {
+        display.Click(AgcX, AgcY);
+        display.Send({Event::MouseLeave});
+        instance.Pump();
+        picture = instance.GetPicture();
+    }
+    EXPECT_GT(CountDifferent(pictures[0], pictures[1]), 100);
+}
+
 } // namespace
