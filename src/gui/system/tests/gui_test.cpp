@@ -289,6 +289,7 @@ TEST_F(GuiTest, DialogsKeepInputFromTheirOwner) {
 
     // A second click meant for the dialog does not reach what was behind it.
     window->blocker = nullptr;
+    dialog.onClosed = [&] { EXPECT_EQ(display.GetActiveWindow(), &display.GetWindow()); };
     dialog.Close();
     EXPECT_TRUE(window->IsActive());
     display.Send({Event::LeftDown, 5, 5, Event::LeftButton});
