@@ -148,7 +148,8 @@ constexpr Line GraphEditorLines[] = {
     {"<control>Zoomers</control> below and on the right control the zoom and position of the view.", CanZoom},
     {"<control>Mouse wheel</control> zooms in or out. Alternatively you can zoom in using <control>Alt + "
      "right button double click</control> and out using <control>Alt + left button double click</control>. "
-     "You can also use the keyboard <control>numbers 0 to 9</control> to quickly set the zoom level.",
+     "You can also use the keyboard <control>numbers 0 to 9</control> to quickly set the zoom level: 1 shows "
+     "everything, 0 the smallest part.",
      CanZoomBothWays},
     {"<control>Drag a rectangle using the left mouse button while holding Alt</control> to zoom into it if "
      "possible.",
