@@ -130,14 +130,15 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, TwFrame& frame, const Modulati
         item.button->windowBorder = true; // so that the pencil fills its end
         item.button->inDocumentation = i == 0;
         item.button->SetHelpText(Translate(
-            "<name>Modulator button</name> displays the settings of the modulator. It also contains a check "
-            "box which you can use to enable or disable the modulator. Click on it using your right mouse "
-            "button or use the <reference>pencil button</reference> to display an additional menu with "
-            "learning capabilities - <reference>Learn</reference> activates the learning mode, "
-            "<reference>Clear & Learn</reference> also deletes all associated parameters and then activates "
-            "the learning mode. After that every parameter you touch will be associated to the modulator, "
-            "including the range you moved. Click a switch twice, so that it has a range, too. Learning mode "
-            "is then stopped by clicking the modulator button."));
+            "<name>Modulator button</name> displays the settings of the modulator. A modulator moves "
+            "parameters for you; the voice, which is called modulator, too, works without one. The button "
+            "also contains a check box which you can use to enable or disable the modulator. Click on it "
+            "using your right mouse button or use the <reference>pencil button</reference> to display an "
+            "additional menu with learning capabilities - <reference>Learn</reference> activates the "
+            "learning mode, <reference>Clear & Learn</reference> also deletes all associated parameters and "
+            "then activates the learning mode. After that every parameter you touch will be associated to "
+            "the modulator, including the range you moved. Click a switch twice, so that it has a range, "
+            "too. Learning mode is then stopped by clicking the modulator button."));
         row->AppendControl(item.button);
 
         TwContent nothing = MakeText({});
