@@ -183,8 +183,11 @@ void MultiParameterWindow::EditInfo() {
                               .title = Translate("Specify multiparameter information"),
                               .isMultiLine = true});
     info_->Open([this, revision](const TwString& text) {
-        const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Reading);
-        if (parameter_.GetRevision() == revision) parameter_.info = text; // or it is about another one
+        {
+            const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Reading);
+            if (parameter_.GetRevision() == revision) parameter_.info = text; // or it is about another one
+        }
+        RefreshStrip();
     });
 }
 

@@ -9,6 +9,7 @@
 #include "gui/core/corner_layout.h"
 #include "gui/core/side_layout.h"
 #include "gui/core/style.h"
+#include "gui/richtext/document.h"
 #include "gui/values/value_kinds.h"
 #include "plugin/automation.h"
 #include "plugin/ui_link.h"
@@ -326,11 +327,19 @@ void MultiParameterStrip::Item::MakeRoom() {
 void MultiParameterStrip::Update() {
     for (const auto& item : items_) {
         const bool isLearning = item->parameter.IsLearning();
-        TwString name;
+        TwString name, info;
         { // the host may be loading others on another thread
             const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Reading);
             name = item->parameter.name;
+            info = item->parameter.info;
         }
+        const TwString help =
+            info.IsEmpty()
+                ? Translate("<name>Multiparameter</name> moves all parameters that it has learned. "
+                            "To see which these are, click on its name.")
+                : TwSTML::Escape(info);
+        item->tracker->SetHelpText(help);
+        item->switchButton->SetHelpText(help);
         if (name.IsEmpty()) name = Format("Multiparameter {0}", item->index + 1);
         item->button->SetContent(MakeText(isLearning ? TwString("REC") : name, isLearning));
         const int mode = item->parameter.mode;

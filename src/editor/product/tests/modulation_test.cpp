@@ -1,5 +1,6 @@
 #include "editor/product/tests/editor_instance.h"
 #include "gui/core/tests/test_window.h"
+#include "gui/richtext/document.h"
 #include "gui/values/value_control.h"
 #include "plugin/automation.h"
 #include "plugin/modulation/driver_edit.h"
@@ -165,6 +166,22 @@ TEST_F(Modulation, WindowsStayWhereTheyAreWhenTheyAreAskedForAgain) {
         EXPECT_EQ(display.GetWindow(1).request.rect, place) << name;
         Type(TwKeyEscape, 1);
     }
+}
+
+TEST_F(Modulation, HelpForAMultiparameterIsWhatHasBeenWrittenAboutIt) {
+    const TwControl& slider = Find<TwControl>(Get("multiparam0"), "value");
+    EXPECT_FALSE(slider.GetHelpText().IsEmpty());
+    const TwVector2DT<int> button =
+        Find<TwControl>(*instance.editor.BuildWindow("Multiparameter 1"), "Info").GetWindowOrigin();
+    Press(Get("multiparam0"), Event::LeftDown);
+    display.time += 500;
+    display.Click(button.x + 10, button.y + 10, 1);
+    instance.Pump();
+    ASSERT_EQ(display.GetWindowCount(), 3);
+    display.Type(u'<', 2);
+    display.Click(40, display.GetWindow(2).picture.GetHeight() - 20, 2);
+    instance.Pump();
+    EXPECT_EQ(slider.GetHelpText(), TwSTML::Escape("<"));
 }
 
 TEST_F(Modulation, HostsHearOfAnotherOrder) {
