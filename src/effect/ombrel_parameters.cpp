@@ -61,7 +61,8 @@ const Row rows[] = {
      "carrier (usually a synth) is the main input and the modulator (usually a voice) is the side chain."},
     {Type::Bool, "LREncoding", "LR encoding", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,
      "<name>LR encoding</name> exchanges the standard side-chain input for the input stereo - the left "
-     "channel becomes the carrier, the right channel the modulator."},
+     "channel becomes the carrier, the right channel the modulator. Presets and a click on "
+     "<reference>Random</reference> switch it off, so switch it on again afterwards."},
     {Type::Group, "", "Effects", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,
      "<name>Effects panel</name> contains parameters of some effects performed by the vocoder."},
     {Type::Float, "Whitening", "Whitening", 0, 1, 0, Scaling::Linear, &PercentParameterText, "", true, true,
