@@ -190,6 +190,7 @@ void GuiWindow::Close() {
     std::erase(gui.popUps_, this);
     if (gui.pressedWindow_ == this) gui.pressed_ = 0;
     if (gui.keyWindow_ == this) gui.keyWindow_ = nullptr;
+    GuiWindow* const owner = std::exchange(owner_, nullptr); // it may close meanwhile, and wait for this one
     CloseOwned(); // may delete this window: nobody may still know it
     if (!gui.Exists(this)) return;
     // If the window went with the keyboard, the window manager might give it to another one of the host.
@@ -199,7 +200,6 @@ void GuiWindow::Close() {
     uncovered_.Clear();
     const bool isSubmenu = wasPopUp && !gui.popUps_.empty(); // which closes because the mouse has moved on
     if (!isSubmenu) gui.IgnoreClicks(QuietTime); // meant for this window, they must not meet the next one
-    GuiWindow* const owner = std::exchange(owner_, nullptr);
     OnClosed(); // may delete this window
     if (!wasActive || gui.active_ || !gui.Exists(owner)) return;
     if (wasPopUp) // which never had the keyboard
