@@ -15,8 +15,6 @@ void TwControlValue::ShowEntryWindow(bool maximum) {
     entry_->Open([this, value, shown = question.text](const TwString& text) {
         Changed(value->SetFromEntry(shown, text));
     });
-    // The rest of a double click must not meet the keypad.
-    GetGui().IgnoreClicks(TwSystemEvent::DoubleClickTime);
 }
 
 void TwControlValue::ShowValueMenu() {

@@ -22,6 +22,7 @@ uint8_t X11Connection::ToInputState(uint16_t modifiers) {
 template<class T> TwSystemEvent X11Connection::MakeEvent(TwSystemEvent::Type type, const T& source) {
     TwSystemEvent event{type, source.event_x, source.event_y, ToInputState(source.state)};
     event.screen = {source.root_x, source.root_y};
+    event.time = source.time;
     return event;
 }
 
