@@ -44,7 +44,7 @@ bool TwWindow::BeginFrameDrag(const TwSystemEvent& event) {
     frameDrag_ = {
         isMoving, edges, event.screen, {corner.x, corner.y, corner.x + size.x - 1, corner.y + size.y - 1}};
     SetHoverChild(nullptr); // what was pressed never hears of the release
-    if (isMoving) native_.BeginDrag();
+    if (isMoving && native_.BeginDrag()) frameDrag_ = {};
     return true;
 }
 

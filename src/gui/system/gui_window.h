@@ -26,10 +26,8 @@ public:
     /// There, or as near as the monitor at that point allows.
     void MoveOnScreen(TwVector2DT<int> position);
     void SetRect(const TwRect& rect);
-    /// Moves follow the mouse from now on.
-    void BeginDrag() {
-        if (native_) native_->BeginDrag();
-    }
+    /// The user moves it with the left button. False when the caller has to follow the mouse.
+    bool BeginDrag() { return native_ && native_->BeginDrag(); }
     /// How far the user may change the size by means of the desktop.
     void SetSizeLimits(TwVector2DT<int> least, TwVector2DT<int> most);
     /// It covers what the desktop leaves for windows, until it is restored.

@@ -107,6 +107,15 @@ TEST_F(WindowFrames, CanBeDraggedWhereverNothingElseIs) {
     EXPECT_EQ(drag(caption), 0);
 }
 
+TEST_F(WindowFrames, LeaveTheirPlaceToADesktopThatDragsThem) {
+    display.dragsWindows = true;
+    Drag({100, 12}, {130, 32});
+    EXPECT_EQ(Text(GetPlace()), Text(first));
+    display.dragsWindows = false;
+    Drag({100, 12}, {130, 32});
+    EXPECT_EQ(GetPlace().left, first.left + 30);
+}
+
 TEST_F(WindowFrames, AreNeverLargerThanTheScreenHasRoomFor) {
     display.monitors = {{0, 0, 299, 149}};
     Open();
