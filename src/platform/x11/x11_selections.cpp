@@ -27,17 +27,18 @@ TwWindowSystem::ClipboardData MakeData(const void* bytes, size_t size) {
     return data;
 }
 
-std::string ToLatin1(const TwString& text) {
-    std::string bytes;
-    for (int i = 0; i < text.Length(); ++i) bytes += text[i] < 256 ? char(text[i]) : '?';
-    return bytes;
-}
 TwString FromLatin1(const std::vector<uint8_t>& bytes) {
     std::u16string text(bytes.begin(), bytes.end());
     return TwString(text);
 }
 
 } // namespace
+
+std::string ToLatin1(const TwString& text) {
+    std::string bytes;
+    for (int i = 0; i < text.Length(); ++i) bytes += text[i] < 256 ? char(text[i]) : '?';
+    return bytes;
+}
 
 X11Selections::~X11Selections() {
     const std::lock_guard guard(copied.lock);

@@ -4,10 +4,14 @@
 
 #include <deque>
 #include <functional>
+#include <string>
 #include <vector>
 #include <xcb/xcb.h>
 
 class X11Connection;
+
+/// What it does not have becomes a question mark.
+std::string ToLatin1(const TwString& text);
 
 /// Data that programs hand each other through the display: the clipboard, and what is dragged. Long data
 /// comes and goes in pieces.

@@ -164,6 +164,9 @@ void X11Window::SetTitle(const TwString& title) {
     const std::string text = title.ToUtf8();
     xcb_change_property(connection.x, XCB_PROP_MODE_REPLACE, id, connection.GetAtom(X11Connection::Name),
                         connection.GetAtom(X11Connection::Utf8), 8, uint32_t(text.size()), text.data());
+    const std::string plain = ToLatin1(title); // for older programs
+    xcb_change_property(connection.x, XCB_PROP_MODE_REPLACE, id, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8,
+                        uint32_t(plain.size()), plain.data());
 }
 
 void X11Window::SetShape(const TwAlphaMask& shape) {
