@@ -197,7 +197,7 @@ void GuiWindow::Close() {
     CloseOwned(); // may delete this window: nobody may still know it
     if (!gui.Exists(this)) return;
     // If the window went with the keyboard, the window manager might give it to another one of the host.
-    if (wasActive && !wasPopUp && owner_ && owner_->native_) owner_->native_->Activate();
+    if (wasActive && !wasPopUp && gui.Exists(owner) && owner->native_) owner->native_->Activate();
     native.reset();
     picture_.Free();
     uncovered_.Clear();
