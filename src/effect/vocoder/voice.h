@@ -54,7 +54,7 @@ public:
     void SetLevels(const VocoderLevels& levels);
 
 private:
-    void ForgetCarrierLevels();
+    void RenewCarrierLevels();
     void FadeRinging();
     void Approach(int length, int left);
     void Arrive(int length, int left);
