@@ -632,6 +632,30 @@ TEST(VocoderKernel, BandsThatMoveDoNotBurst) {
         }
 }
 
+/// The sound would stay halfway until the filters there have faded in.
+TEST(VocoderKernel, StepsThatSpanTwoBlocksArriveAsSoonAsOthers) {
+    constexpr int Length = 24000, Block = 32, Step = 12000, Arrived = Step + 3600;
+    const auto play = [&](double first) {
+        Parameters parameters;
+        parameters.bandCount = 64;
+        VocoderBands bands;
+        Vocoder vocoder(2, 48000, *UsableVariants().back());
+        Channels outputs(2, std::vector<float>(Length));
+        for (int at = 0; at < Length; at += Block) {
+            parameters.formantShift = at < Step ? -12 : at == Step ? first : 12;
+            vocoder.Plan(bands, parameters);
+            ProcessBlock(vocoder, bands, parameters, sound, outputs, at, Block);
+        }
+        for (auto& out : outputs) out = {out.begin() + Arrived, out.begin() + Arrived + 1200};
+        return outputs;
+    };
+    const Channels expected = play(12);
+    Channels difference = play(0);
+    for (int c = 0; c < 2; ++c)
+        for (int i = 0; i < 1200; ++i) difference[c][i] -= expected[c][i];
+    EXPECT_LT(Peak(difference), 0.05 * Peak(expected));
+}
+
 TEST(VocoderKernel, BandsThatBeginToRingDoNotBurst) {
     Player player;
     player.bands.curveEnabled[CarrierResonances] = true;
