@@ -2,6 +2,7 @@
 
 #include "core/exception.h"
 #include "core/sync.h"
+#include "hosts/common/create_plugin.h"
 
 #include <cstdio>
 #include <set>
@@ -14,7 +15,7 @@ void WriteReport(const TwString& text) {
     static std::set<std::string> written;
     const TwLockGuard guard(lock);
     const auto [report, isNew] = written.insert(text.ToUtf8());
-    if (isNew) std::fprintf(stderr, "Ombrel: %s\n", report->c_str());
+    if (isNew) std::fprintf(stderr, "%s: %s\n", ProductInfo.name, report->c_str());
 }
 
 [[maybe_unused]] const bool isSet = (ReportSystemException = WriteReport) != nullptr;
