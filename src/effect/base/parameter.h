@@ -28,7 +28,8 @@ public:
     enum class Scaling : uint8_t { Linear, Square, FourthPower };
 
     Type type = Type::None;
-    TwString name, key, help;
+    TwString name, help;
+    TwString key; // stored files know the value by it: each has its own, which never changes
     TwString nameQualifier, nameDetail; // joined, they tell parameters with the same name apart
     /// How the value reads, unless `format` or the plain number says enough. Not owned.
     const TwParameterText* text = nullptr;

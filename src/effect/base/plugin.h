@@ -139,13 +139,15 @@ public:
     virtual void ResetParameterSmoothing() {}
     /// `index` is -1 when more than one parameter, or something else, changed.
     virtual void ParameterChanged(int index);
-    /// Plans the processing anew from the parameters.
+    /// Plans the processing anew from the parameters. It runs on the audio thread before a block, but also on
+    /// others: it takes `lock` and allocates nothing.
     virtual void Update() {}
 
     virtual bool SaveSettings(TwXMLItem& item);
     /// When `Store` throws, what could be read is in use nevertheless.
     virtual bool LoadSettings(TwXMLItem& item);
-    /// What the parameters do not hold.
+    /// What the parameters do not hold. `lock` is held while it reads. When it saves, blocks go on: it takes
+    /// the lock just to copy what they may change.
     virtual void Store(const TwStoreContext& context);
     /// From a parameter to the end of its group.
     void SaveParameterGroup(int first, TwXMLItem& item);
