@@ -85,8 +85,8 @@ void TwFileSelector::Follow() {
     PostNotify();
 }
 
-void TwFileSelector::OnListDoubleClick(const TwOnClickParams&) {
-    if (!GetFocusedFileName().IsEmpty()) Post(OnFileExecuted);
+void TwFileSelector::OnListDoubleClick(const TwOnClickParams& click) {
+    if (list_->IsOnRow(click) && !GetFocusedFileName().IsEmpty()) Post(OnFileExecuted);
 }
 
 void TwFileSelector::RestoreState(const TwXMLItem& state) {

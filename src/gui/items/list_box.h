@@ -61,6 +61,8 @@ public:
     /// There, a press does not mean the row.
     bool IsOnCheckBox(TwVector2DT<int> point) const;
     int ItemFromPoint(TwVector2DT<int> point) const { return geometry_.Find(point); }
+    /// False in the empty part, where a click selects the nearest row.
+    bool IsOnRow(const TwOnClickParams& click) const;
     void InvalidateItem(int index) { Invalidate(GetItemRect(index)); }
 
     bool multiSelect = false;

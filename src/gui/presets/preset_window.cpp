@@ -229,6 +229,10 @@ void TwPresetWindow::RestoreState(const TwXMLItem& state) {
 
 // Commands.
 
+void TwPresetWindow::OnPresetDoubleClick(const TwOnClickParams& click) {
+    if (presets_->IsOnRow(click)) Start(TwPresetCommand::Load);
+}
+
 TwTask<> TwPresetWindow::Run(TwPresetCommand command) {
     Refresh();
     std::optional<TwPresetRequest> request = browser_.Start(command);
