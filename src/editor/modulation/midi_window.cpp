@@ -44,7 +44,11 @@ public:
 
     TwContent GetContent() const override { return TextContent(GetParameterName(frame_, assignment_)); }
     int GetCheck() const override { return assignment_.enabled.Get() != 0; }
-    void SetCheck(int check) override { TwParameterLink{assignment_.enabled} = check != 0; }
+    void SetCheck(int check) override {
+        if (assignment_.parameterName.IsEmpty()) // the one that is shown
+            frame_.midiControllers.Choose(assignment_, assignment_.parameter);
+        TwParameterLink{assignment_.enabled} = check != 0;
+    }
 
     /// Of one that nobody has chosen yet, that of the first parameter.
     static TwString GetParameterName(TwFrame& frame, const TwMIDIAssignment& assignment) {
@@ -74,8 +78,8 @@ MIDIWindow::MIDIWindow(TwWindow& owner, TwFrame& frame, int attached)
     SetHelpText(Translate("<name>MIDI settings</name> window lets you configure how the plug-in reacts to "
                           "various MIDI messages. Controllers and notes can move any parameter. A controller "
                           "can also switch presets while you play.<p>Each letter from A to H has its own "
-                          "controllers and notes. One without any goes on with those of the letter "
-                          "before."));
+                          "controllers and notes. One that never had any goes on with those of the "
+                          "letter before."));
     const TwOkCancelButtonBar buttons(this, false);
     frame.StopMIDILearning();
     auto* const scroller = new TwScroller(this, "scroller", TwScroller::NoBars);
