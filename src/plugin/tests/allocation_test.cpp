@@ -39,6 +39,42 @@ TEST(AudioProcessing, BlocksAllocateNothing) {
             }
 }
 
+// Somebody plays on while a slot loads.
+TEST(AudioProcessing, OfMoreMIDIThanCanWaitTheEndsRemain) {
+    struct Plugin : TestPlugin {
+        bool AwaitsSettings() const override { return awaits; }
+        bool ProcessMIDIController(int, double, int, int controller, double value) override {
+            values[controller] = value;
+            return true;
+        }
+        bool awaits = true;
+        double values[128] = {};
+    } plugin;
+    plugin.SetChannelCounts(2, 2);
+    const auto send = [&](uint8_t kind, int number, int value) {
+        const uint8_t message[] = {kind, uint8_t(number), uint8_t(value)};
+        plugin.DeliverMIDI(0, message);
+    };
+    allocations = 0;
+    send(0xB0, 7, 127);
+    for (int i = 0; i < 1500; ++i) {
+        if (i % 10 == 0) send(0x90, i / 20, 100);
+        if (i % 10 == 5) send(0x80, i / 20, 0);
+        send(0xB0, 1, i % 127 + 1);
+    }
+    send(0xB0, 1, 127);
+    EXPECT_EQ(allocations, 0);
+    EXPECT_EQ(plugin.values[7], 0.0) << "meant for the slot that comes";
+
+    plugin.awaits = false;
+    float samples[64] = {};
+    float* outputs[TwAudioPlugin::MaxEntries] = {samples};
+    plugin.ProcessAudio(nullptr, outputs, 64, true);
+    EXPECT_EQ(plugin.values[7], 1.0);
+    EXPECT_EQ(plugin.values[1], 1.0);
+    EXPECT_EQ(plugin.channelCount[0], 0u) << "no key hangs";
+}
+
 TEST(AudioProcessing, NotesWithoutBlocksAllocateNothingAndAreNotLost) {
     struct Plugin : TestPlugin {
         void ProcessNote(const TwMIDINote& note) override {
