@@ -251,6 +251,12 @@ void TwModulationDriver::FinishLearn() {
     RefreshEditors();
 }
 
+void TwModulationDriver::RemoveHostRanges(TwXMLItem& stored) {
+    TwXMLItemIterator target(&stored, "Parameter");
+    for (int k = 0; k < HostTargets && target.Next(); ++k)
+        for (const char* name : RangeNames) target.GetItem()->RemoveAttribute(TwString::Literal(name));
+}
+
 std::exception_ptr TwModulationDriver::StoreTargets(const TwStoreContext& context,
                                                     const TwModulationTarget::Form& form) {
     std::vector<TwModulationTarget> stored;

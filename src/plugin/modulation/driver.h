@@ -68,6 +68,8 @@ public:
     /// What hosts see of the first four targets, each with value, maximum value and range.
     static constexpr int HostTargets = 4;
     TwPluginParameter hostRanges[HostTargets][3];
+    /// Takes them out of a stored driver.
+    static void RemoveHostRanges(TwXMLItem& stored);
 
 protected:
     /// Set for as long as it lives, against going in circles.

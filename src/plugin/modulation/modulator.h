@@ -66,6 +66,8 @@ public:
     /// With `full`, the targets and whether it is enabled, too. Presets do without. When something cannot be
     /// read, everything else is, and then the exception is thrown.
     void Store(const TwStoreContext& context, bool full = true);
+    /// Takes what hosts see out of a stored modulator, but for its envelope, its steps and its tempo.
+    static void RemoveParameters(TwXMLItem& stored);
     /// All modulators, as items "LFO0" and so on; see `StoreDrivers`.
     static bool StoreAll(const TwStoreContext& context, std::span<TwLFO> modulators, bool omitUntouched);
 

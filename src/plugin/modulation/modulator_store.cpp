@@ -145,6 +145,27 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
     step.Finish();
 }
 
+void TwLFO::RemoveParameters(TwXMLItem& stored) {
+    RemoveHostRanges(stored);
+    stored.RemoveAttribute("Enabled");
+    const auto remove = [](TwXMLItem* item, std::initializer_list<const char*> keys) {
+        for (const char* key : keys)
+            if (item) item->RemoveAttribute(TwString::Literal(key));
+    };
+    TwXMLItem* const items[] = {nullptr,
+                                &stored,
+                                stored.GetSubItem("Envelope"),
+                                stored.GetSubItem("AudioEnvelope"),
+                                stored.GetSubItem("Random"),
+                                stored.GetSubItem("Pitch")};
+    for (const Parameter& row : LFOParameters) remove(items[int(row.item)], {row.key});
+    if (TwXMLItem* const signal = stored.GetSubItem("Signal")) {
+        remove(signal, {"value", "EnvelopeDepth", "Smoothness"});
+        remove(signal->GetSubItem("Step"), {"StepDepth"});
+        remove(signal->GetSubItem("Operations"), {"Phase", "Skew", "FullSkew", "Halve"});
+    }
+}
+
 bool TwLFO::StoreAll(const TwStoreContext& context, std::span<TwLFO> modulators, bool omitUntouched) {
     return StoreDrivers(context, "LFO", modulators, omitUntouched);
 }

@@ -111,28 +111,35 @@ TEST_F(Modulation, LearnsWhatHasMoved) {
     EXPECT_EQ(targets[0].parameterName, TwString("LR encoding"));
 }
 
-TEST_F(Modulation, MovesCurvesWithoutChangingTheProject) {
+TEST_F(Modulation, MovesWhatHostsSeeWithoutChangingTheProject) {
     struct : SilentHost {
         bool HearsOfStateChanges() const override { return true; }
         void ReportStateChange() override { ++changes; }
         int changes = 0;
     } host;
     plugin.adapter = &host;
-    const auto point = TwString::Literal("Graph Attack - Point 1 Y");
     TwLFO& modulator = plugin.modulators[0];
-    modulator.targets[0].parameterName = point;
-    modulator.targets[0].parameter = plugin.Find(point);
-    modulator.targets[0].enabled = true;
     modulator.SetEnabled(true);
+    plugin.modulators[1].mode = TwLFO::Follower; // one that is like new is not stored
+    plugin.multiParameters[1].group = "Voice";
     const auto playAndType = [&] {
         plugin.Render(20);
         Type(u'x', 0);
         return std::exchange(host.changes, 0);
     };
-    Type(u'x', 0); // before it has begun
-    const double before = plugin.GetParameter(plugin.Find(point));
-    EXPECT_EQ(playAndType(), 0);
-    EXPECT_NE(plugin.GetParameter(plugin.Find(point)), before);
+    for (const char* const target :
+         {"Graph Attack - Point 1 Y", "LFO 2 - Frequency", "LFO 2 - Follower - Attack", "LFO 2 - Range",
+          "LFO 2 - Shape - Step sequencer", "LFO 2 - Shape - Transformations - Phase",
+          "MultiParameter 2 - MaxValue"}) {
+        SCOPED_TRACE(target);
+        const int index = plugin.FindParameterIndex(TwString::Literal(target));
+        ASSERT_GE(index, 0);
+        modulator.ChooseParameter(0, index);
+        playAndType();
+        const double before = plugin.GetParameter(index);
+        EXPECT_EQ(playAndType(), 0);
+        EXPECT_NE(plugin.GetParameter(index), before);
+    }
 
     plugin.multiParameters[0].name = "Throat";
     EXPECT_EQ(playAndType(), 1);
