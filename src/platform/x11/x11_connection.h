@@ -56,6 +56,7 @@ public:
         Incremental,
         PlainText,
         Transfer, // where others put what we asked for
+        Kept,     // what our editors have copied, on the root window
         DragAware,
         DragEnter,
         DragPosition,

@@ -88,14 +88,26 @@ void X11Selections::Ask(xcb_atom_t selection, xcb_atom_t format, xcb_timestamp_t
         const X11Reply<xcb_get_selection_owner_reply_t> owner(xcb_get_selection_owner_reply(
             connection_.x, xcb_get_selection_owner(connection_.x, selection), nullptr));
         const std::lock_guard guard(copied.lock);
-        if (!owner || owner->owner == 0 || owner->owner == copied.owner) {
-            connection_.Answer([then = std::move(then),
-                                data = copied.format == format ? copied.data : Data()] { then(data); });
+        const bool isKept = !owner || owner->owner == 0;
+        if (isKept || owner->owner == copied.owner) {
+            const Data own = copied.format == format ? copied.data : Data();
+            const Data data = isKept ? GetKept(format) : own;
+            connection_.Answer([then = std::move(then), data] { then(data); });
             return;
         }
     }
     incoming_.push_back({selection, format, time, std::move(then)});
     if (incoming_.size() == 1) AskNext();
+}
+
+X11Selections::Data X11Selections::GetKept(xcb_atom_t format) const {
+    const auto question =
+        xcb_get_property(connection_.x, false, connection_.screen->root,
+                         connection_.GetAtom(X11Connection::Kept), format, 0, MostBytes / 4);
+    const X11Reply<xcb_get_property_reply_t> kept(xcb_get_property_reply(connection_.x, question, nullptr));
+    if (kept && kept->type == format)
+        return MakeData(xcb_get_property_value(kept.get()), xcb_get_property_value_length(kept.get()));
+    return copied.format == format ? copied.data : Data();
 }
 
 void X11Selections::AskNext() {
@@ -119,7 +131,7 @@ void X11Selections::Finish(bool succeeded) {
                ended.format != connection_.GetAtom(X11Connection::Utf8)) {
         // Clipboard managers take over what a closed editor had copied, but only know texts.
         const std::lock_guard guard(copied.lock);
-        if (copied.owner == 0 && copied.format == ended.format) data = copied.data;
+        if (copied.owner == 0) data = GetKept(ended.format);
     }
     connection_.Answer([then = ended.then, data] { then(data); });
     AskNext();
@@ -175,6 +187,11 @@ void X11Selections::Offer(xcb_atom_t format, const Data& data) {
     }
     xcb_set_selection_owner(connection_.x, window_, connection_.GetAtom(X11Connection::Clipboard),
                             offeredAt_);
+    const int size = format == connection_.GetAtom(X11Connection::Utf8) ? 0 : data->Size();
+    for (int sent = 0; sent < size; sent += LongestPiece)
+        xcb_change_property(connection_.x, sent == 0 ? XCB_PROP_MODE_REPLACE : XCB_PROP_MODE_APPEND,
+                            connection_.screen->root, connection_.GetAtom(X11Connection::Kept), format, 8,
+                            uint32_t(std::min(size - sent, LongestPiece)), data->Data() + sent);
 }
 
 X11Selections::Data X11Selections::Convert(xcb_atom_t format) const {

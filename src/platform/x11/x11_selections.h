@@ -17,7 +17,8 @@ std::string ToLatin1(const TwString& text);
 /// comes and goes in pieces.
 ///
 /// What was copied last by any editor of this process stays there when that editor closes. The others get it
-/// without the display, because the one that has it may be waiting for them.
+/// without the display, because the one that has it may be waiting for them. But for texts, which clipboard
+/// managers take care of, it also stays on the display, for the other kind of plug-in and for later.
 class X11Selections {
 public:
     using Data = TwWindowSystem::ClipboardData;
@@ -55,6 +56,8 @@ private:
     };
 
     xcb_window_t GetWindow();
+    /// Of an editor that is gone. With the lock of what this process has copied held.
+    Data GetKept(xcb_atom_t format) const;
     void AskNext();
     void Finish(bool succeeded);
     void OnAnswer(const xcb_selection_notify_event_t& answer);

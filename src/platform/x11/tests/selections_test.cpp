@@ -135,6 +135,24 @@ TEST(Clipboard, ReachesOtherPrograms) {
               "gr\xfcn");
 }
 
+// The other kind of plug-in has a clipboard of its own, even in the same host.
+TEST(Clipboard, KeepsWhatProgramsHaveCopiedThatAreGone) {
+    Host host;
+    for (const std::string& text : {MakeLongText(), std::string("wave")}) {
+        const pid_t copying = StartProgram([&](Editor& editor) {
+            Copy(editor, "TarnwellModulator", text);
+            editor.Pump();
+            return true;
+        });
+        int status = 0;
+        waitpid(copying, &status, 0);
+        EXPECT_EQ(status, 0);
+        Editor editor(host.window);
+        EXPECT_TRUE(Paste(editor, "TarnwellModulator") == text);
+        EXPECT_EQ(Paste(editor, "TarnwellColor"), "");
+    }
+}
+
 TEST(Clipboard, DoesNotWaitForProgramsThatNeverAnswer) {
     Host host;
     Editor editor(host.window);
