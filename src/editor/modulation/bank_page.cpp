@@ -124,7 +124,7 @@ void BankPage::Refresh() {
         menu_.reset();
         DeleteColumns(); // in each mode: an open entry would look for its target
     }
-    if (parameter_.mode != TwMultiParameter::Banks) return;
+    if (parameter_.mode != TwMultiParameter::Banks && !numbers_.empty()) return; // the manual shows them, too
     count_->Actualise();
     interpolate_->Invalidate();
     if (int(numbers_.size()) != parameter_.bankCount) BuildColumns();

@@ -294,6 +294,7 @@ MultiParameterStrip::MultiParameterStrip(TwControl* parent, TwFrame& frame, cons
         item.tracker = tracker;
         item.switchButton = new TwButton(editors, "switch", off);
         item.switchButton->SetSwitchedContent(on);
+        item.switchButton->inDocumentation = false; // it does what the slider does
         item.controls.SetSwitch(*item.switchButton);
         auto* const place = new TwLayoutSwitch(editors);
         place->AppendControl(item.tracker);

@@ -3,11 +3,11 @@
 #include "core/file.h"
 #include "core/formatter.h"
 #include "gui/core/caption_button.h"
+#include "gui/core/corner_layout.h"
 #include "gui/core/style.h"
 #include "gui/core/window.h"
 #include "gui/help/documentation_files.h"
 #include "gui/help/page.h"
-#include "gui/items/tab_set.h"
 #include "io/file_stream.h"
 #include "module/module.h"
 
@@ -79,17 +79,18 @@ TwString GetPathName(const TwControl& control) {
     return path + name.Mid(0, LongestName);
 }
 
-/// Those that a page belongs to; null when it is none.
-TwTabSet* FindTabs(TwControl& among, const TwControl& page) {
-    if (auto* const tabs = dynamic_cast<TwTabSet*>(&among); tabs && tabs->FindTab(page) >= 0) return tabs;
-    for (TwControl* child : among.GetChildren())
-        if (TwTabSet* const tabs = FindTabs(*child, page)) return tabs;
+/// The layout that shows a page in turn with others; null when it is none.
+TwLayoutSwitch* FindSwitch(const TwControl& page) {
+    for (const auto& layout : page.GetParent()->GetLayouts())
+        if (auto* const pages = dynamic_cast<TwLayoutSwitch*>(layout.get());
+            pages && std::ranges::find(pages->GetControls(), &page) != pages->GetControls().end())
+            return pages;
     return nullptr;
 }
 
 class Document {
 public:
-    /// A manual has all windows, with all pages of their tabs.
+    /// A manual has all windows, with all their pages.
     Document(const TwString& path, bool isManual)
         : isManual_(isManual), file_(path, TwStdFileStream::ForWriting | TwStdFileStream::Create),
           images_(CombinePaths(TwFile::GetDirectory(path), "images")),
@@ -181,14 +182,15 @@ void Document::WriteControl(TwControl& control) {
 }
 
 void Document::WriteHiddenPage(TwControl& page) {
-    TwTabSet* const tabs = FindTabs(page.GetWindow(), page);
-    if (!tabs) return;
-    const int selected = tabs->GetSelected();
-    tabs->SetSelected(tabs->FindTab(page));
-    TwBitmap before = std::exchange(window_, page.GetWindow().TakePicture());
+    TwLayoutSwitch* const pages = FindSwitch(page);
+    if (!pages) return;
+    const auto shown = std::ranges::find_if(pages->GetControls(), &TwControl::IsVisible);
+    TwControl* const before = shown == pages->GetControls().end() ? nullptr : *shown;
+    pages->ShowOnly(&page);
+    TwBitmap window = std::exchange(window_, page.GetWindow().TakePicture());
     WriteControl(page);
-    tabs->SetSelected(selected);
-    window_ = std::move(before);
+    pages->ShowOnly(before);
+    window_ = std::move(window);
 }
 
 void Document::WriteCaptionButton(const TwControl& control, const TwCaptionButton& button) {

@@ -48,10 +48,11 @@ TEST_F(Manual, ShowsEveryWindowAndHasNoDeadLink) {
         ++pictures;
     }
     EXPECT_GT(pictures, 40);
-    for (const char* chapter : {"<h1>Band matrix</h1>", "<h1>Band graphs</h1>", "<h1>Surround settings</h1>",
-                                "<h1>ABCD morphing</h1>", "<h1>Enter your note</h1>",
-                                "<h1>Step sequencer</h1>", "<h2>Pitch mode</h2>", "<h2>Tree-control</h2>",
-                                "<h2>Effects panel</h2>", "Random button</h3>", "<h2>Knob</h2>"})
+    for (const char* chapter :
+         {"<h1>Band matrix</h1>", "<h1>Band graphs</h1>", "<h1>Surround settings</h1>",
+          "<h1>ABCD morphing</h1>", "<h1>Enter your note</h1>", "<h1>Step sequencer</h1>",
+          "<h2>Pitch mode</h2>", "<h2>Tree-control</h2>", "<h2>Effects panel</h2>",
+          "<h2>Bank control panel</h2>", "Random button</h3>", "<h2>Knob</h2>"})
         EXPECT_NE(text.find(chapter), std::string::npos) << chapter;
     for (const char* markup : {"<name>", "<control>", "<img icon"})
         EXPECT_EQ(text.find(markup), std::string::npos) << markup;
