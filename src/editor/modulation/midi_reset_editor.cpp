@@ -44,15 +44,15 @@ void TwMIDIResetProcessorEditor::AddBoxes() {
                   "<name>Note-on</name> controls if the MIDI reset should occur when a note is pressed.",
                   settings_.noteOn},
                  {"NoteOnOnlyFirst", "Note-on only first",
-                  "<name>Note-on only first</name> controls if the MIDI reset should occur when a note is "
-                  "pressed only if it is the first note (thus no other note is being held).",
+                  "<name>Note-on only first</name> limits <reference>Note-on</reference> to the first note, "
+                  "while no other one is held.",
                   settings_.onlyFirst},
                  {"NoteOff", "Note-off",
                   "<name>Note-off</name> controls if the MIDI reset should occur when a note is released.",
                   settings_.noteOff},
                  {"NoteOffOnlyLast", "Note-off only last",
-                  "<name>Note-off only last</name> controls if the MIDI reset should occur when a note is "
-                  "released only if it is the last note (thus no other note is being held afterwards).",
+                  "<name>Note-off only last</name> limits <reference>Note-off</reference> to the last note, "
+                  "when no other one is held any more.",
                   settings_.onlyLast}};
     auto* const row = new TwLayoutTop(this);
     for (const auto& each : boxes) {
