@@ -379,6 +379,9 @@ void ModulatorPages::AddEnvelopePage() {
         new TwSwitcher(page, "Mode",
                        std::make_unique<TwValueList>(&modulator_.envelopeMode, TwLFO::EnvelopeModeNames,
                                                      int(TwLFO::EnvelopeModeCount)));
+    mode->SetHelpText(
+        Translate("<name>Mode</name> chooses what starts the envelope: with <value>MIDI</value> the first "
+                  "key that you hold, with <value>Audio</value> an input that gets loud."));
     mode->OnNotify.Connect<&ModulatorPages::OnChoice>(this);
     AddControlWithLabel(page, MakeLabel("Mode"), mode);
     values_.push_back(mode);

@@ -125,7 +125,9 @@ void MultiParameterWindow::AddGlobal() {
                      "<name>Set current value as default</name> stores the current value as the default one "
                      "for the multiparameter.",
                      [this] { SetDefault(); }));
-    append(AddButton(global, "Info", MakeLabel("Edit information about the multiparameter"), {},
+    append(AddButton(global, "Info", MakeLabel("Edit information about the multiparameter"),
+                     "<name>Edit information about the multiparameter</name> lets you write down what it is "
+                     "for. F1 at its slider in the main window shows that.",
                      [this] { EditInfo(); }));
 }
 

@@ -15,12 +15,26 @@ namespace {
 using Settings = TwSignalGeneratorSettings;
 
 constexpr SettingRow<Settings> SampleRows[] = {
-    {{"Depth", "Depth", nullptr, ValueRow::Percents, 0, 1, 0}, &Settings::customSampleDepth}};
+    {{"Depth", "Depth", "<name>Depth</name> mixes in the sample. At 100%, there is nothing else.",
+      ValueRow::Percents, 0, 1, 0},
+     &Settings::customSampleDepth}};
 constexpr SettingRow<Settings> ShapeRows[] = {
-    {{"Phase", "Phase", nullptr, ValueRow::Degrees, -1, 1, 0}, &Settings::phase},
-    {{"Skew", "Skew", nullptr, ValueRow::Percents, -1, 1, 0}, &Settings::skew},
-    {{"FullSkew", "Full skew", nullptr, ValueRow::Percents, -1, 1, 0}, &Settings::fullSkew},
-    {{"Halve", "Halve", nullptr, ValueRow::Percents, -1, 1, 0}, &Settings::halve}};
+    {{"Phase", "Phase", "<name>Phase</name> moves the beginning of the shape.", ValueRow::Degrees, -1, 1, 0},
+     &Settings::phase},
+    {{"Skew", "Skew",
+      "<name>Skew</name> moves the middle of each half of the shape: outwards above 0%, inwards below 0%.",
+      ValueRow::Percents, -1, 1, 0},
+     &Settings::skew},
+    {{"FullSkew", "Full skew",
+      "<name>Full skew</name> squeezes the whole shape towards its end above 0%, towards its beginning below "
+      "0%.",
+      ValueRow::Percents, -1, 1, 0},
+     &Settings::fullSkew},
+    {{"Halve", "Halve",
+      "<name>Halve</name> makes the first half of the shape longer above 0%, the second one below 0%. At "
+      "100% and -100%, there is only one half left.",
+      ValueRow::Percents, -1, 1, 0},
+     &Settings::halve}};
 
 } // namespace
 

@@ -70,9 +70,18 @@ private:
 constexpr int PresetsId = 100, RandomizeId = 101; // in the menu; lower ones are shapes
 
 constexpr SettingRow<Settings> DepthRows[] = {
-    {{"EnvelopeDepth", "Custom shape", nullptr, ValueRow::Percents, 0, 1, 0}, &Settings::envelopeDepth},
-    {{"StepDepth", "Step sequencer", nullptr, ValueRow::Percents, 0, 1, 0}, &Settings::stepDepth},
-    {{"Smoothness", "Smoothness", nullptr, ValueRow::Percents, 0, 1, 0}, &Settings::smoothness}};
+    {{"EnvelopeDepth", "Custom shape",
+      "<name>Custom shape</name> mixes in a curve of your own. Draw it with <reference>Edit</reference>.",
+      ValueRow::Percents, 0, 1, 0},
+     &Settings::envelopeDepth},
+    {{"StepDepth", "Step sequencer",
+      "<name>Step sequencer</name> mixes in steps. Draw them with <reference>Edit</reference>.",
+      ValueRow::Percents, 0, 1, 0},
+     &Settings::stepDepth},
+    {{"Smoothness", "Smoothness",
+      "<name>Smoothness</name> rounds the edges of the shape, so that nothing jumps.", ValueRow::Percents, 0,
+      1, 0},
+     &Settings::smoothness}};
 
 std::unique_ptr<TwValue> CreateShapeValue(const TwLinkedValue<double>& link) {
     auto value = std::make_unique<TwValueStepDouble>(link, 0, SignalShapeCount - 1, 0.01);
@@ -165,6 +174,9 @@ void TwSignalGeneratorEditor::AddNormalPage(TwValueControlKind kind, bool isWide
     TwControlValue* const shape =
         CreateValueControl(trackers, kind, MakeLabel("Main shape"), "Shape",
                            CreateShapeValue(LinkGuarded(*trackers, generator_.shape, generator_.lock)));
+    shape->SetHelpText(Translate(
+        "<name>Main shape</name> goes through all shapes that there are, each blending into the next. "
+        "To choose one by its name, right-click on the picture of the shape."));
     shape->entryAllowed = false;
     shape->showsValue = kind == TwValueControlKind::ValueButton;
     add(shape, nullptr);
@@ -173,8 +185,10 @@ void TwSignalGeneratorEditor::AddNormalPage(TwValueControlKind kind, bool isWide
     add(addDepth(1), [this] { EditSteps(); });
     if (!isWide) add(addDepth(2), nullptr);
 
-    right->AppendControl(
-        AddButton(trackers, "Advanced", MakeLabel("Advanced"), {}, [this] { OpenAdvanced(); }));
+    right->AppendControl(AddButton(trackers, "Advanced", MakeLabel("Advanced"),
+                                   "<name>Advanced button</name> shows more ways to change the shape, such "
+                                   "as a sample of your own or harmonics.",
+                                   [this] { OpenAdvanced(); }));
 
     auto* const viewer = new TwSignalGeneratorViewer(page, "Viewer", generator_);
     viewer->OnNotify.Connect<&TwSignalGeneratorEditor::OnChangeOf<Change::Phase>>(this);

@@ -58,7 +58,9 @@ TwStepSequencerEditor::TwStepSequencerEditor(TwWindow& owner, const TwString& na
     AddControlWithLabel(this, MakeLabel("Number of steps"), count_);
     count_->OnNotify.Connect<&TwStepSequencerEditor::OnChanged>(this);
     if (hasShapes_) {
-        AddSwitch(*this, "StepBaseLowest", MakeLabel("Base on 0%"), &steps_.stepBaseLowest)
+        AddSwitch(*this, "StepBaseLowest", MakeLabel("Base on 0%"), &steps_.stepBaseLowest,
+                  "<name>Base on 0%</name> lets the shapes of the steps start from the lowest value. Without "
+                  "it, they start from the middle and go up or down.")
             .OnClick.Connect<&TwStepSequencerEditor::OnBaseChanged>(this);
     }
 
