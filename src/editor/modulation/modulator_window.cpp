@@ -55,10 +55,14 @@ void ModulatorWindow::AddCaptionButtons() {
         "randomization do not affect the set of parameters being modified, so choose first what is to be "
         "controlled.<p><control>Shift + click</control> brings back what was there before the last click.");
     random.OnClick.Connect<&ModulatorWindow::OnRandom>(this);
-    AddCaptionButton("ModulatorCopy", IconContent(TwStdIcon::ClipboardCopy))
-        .OnClick.Connect<&ModulatorWindow::OnCopy>(this);
+    TwCaptionButton& copy = AddCaptionButton("ModulatorCopy", IconContent(TwStdIcon::ClipboardCopy));
+    copy.helpText = Translate("<name><img icon=clipboardcopy> button</name> copies the modulator to the "
+                              "clipboard, with the parameters that it moves.");
+    copy.OnClick.Connect<&ModulatorWindow::OnCopy>(this);
     TwCaptionButton& paste = AddCaptionButton("ModulatorPaste", IconContent(TwStdIcon::ClipboardPaste));
     paste.separated = true;
+    paste.helpText = Translate("<name><img icon=clipboardpaste> button</name> replaces this modulator with "
+                               "the one from the clipboard.");
     paste.OnClick.Connect<&ModulatorWindow::OnPaste>(this);
     presetBar_.emplace(*this, frame_.modulatorPresets.one[index_]);
 

@@ -58,10 +58,14 @@ MultiParameterWindow::MultiParameterWindow(TwWindow& owner, TwFrame& frame, int 
 MultiParameterWindow::~MultiParameterWindow() { DeleteChildren(); }
 
 void MultiParameterWindow::AddClipboardButtons() {
-    AddCaptionButton("Copy", IconContent(TwStdIcon::ClipboardCopy))
-        .OnClick.Connect<&MultiParameterWindow::OnCopy>(this);
-    AddCaptionButton("Paste", IconContent(TwStdIcon::ClipboardPaste))
-        .OnClick.Connect<&MultiParameterWindow::OnPaste>(this);
+    TwCaptionButton& copy = AddCaptionButton("Copy", IconContent(TwStdIcon::ClipboardCopy));
+    copy.helpText = Translate("<name><img icon=clipboardcopy> button</name> copies the multiparameter to the "
+                              "clipboard, with the parameters that it moves.");
+    copy.OnClick.Connect<&MultiParameterWindow::OnCopy>(this);
+    TwCaptionButton& paste = AddCaptionButton("Paste", IconContent(TwStdIcon::ClipboardPaste));
+    paste.helpText = Translate("<name><img icon=clipboardpaste> button</name> replaces this multiparameter "
+                               "with the one from the clipboard.");
+    paste.OnClick.Connect<&MultiParameterWindow::OnPaste>(this);
 }
 
 void MultiParameterWindow::AddGlobal() {
