@@ -138,8 +138,9 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, TwFrame& frame, const Modulati
             "additional menu with learning capabilities - <reference>Learn</reference> activates the "
             "learning mode, <reference>Clear & Learn</reference> also deletes all associated parameters and "
             "then activates the learning mode. After that every parameter you touch will be associated to "
-            "the modulator, including the range you moved. Click a switch twice, so that it has a range, "
-            "too. Learning mode is then stopped by clicking the modulator button."));
+            "the modulator, including the range you moved. Click a switch twice, and type both ends of a "
+            "value, so that these have a range, too. Learning mode is then stopped by clicking the modulator "
+            "button."));
         row->AppendControl(item.button);
 
         TwContent nothing = MakeText({});
@@ -268,8 +269,9 @@ MultiParameterStrip::MultiParameterStrip(TwControl* parent, TwFrame& frame, cons
             "an additional menu with learning capabilities - <reference>Learn</reference> activates the "
             "learning mode, <reference>Clear & Learn</reference> also deletes all associated parameters and "
             "then activates the learning mode. After that every parameter you touch will be associated to "
-            "the multiparameter, including the range you moved. Click a switch twice, so that it has a "
-            "range, too. Learning mode is then stopped by clicking the multiparameter button."));
+            "the multiparameter, including the range you moved. Click a switch twice, and type both ends of "
+            "a value, so that these have a range, too. Learning mode is then stopped by clicking the "
+            "multiparameter button."));
         row->AppendControl(item.button);
         TwButton* const pencil = AddPencil(
             item.button,
