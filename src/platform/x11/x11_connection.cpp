@@ -108,6 +108,12 @@ std::unique_ptr<TwNativeWindow> X11Connection::CreateWindow(const TwWindowReques
     return window;
 }
 
+void X11Connection::Leave(xcb_window_t window, xcb_window_t host) {
+    if (left) xcb_destroy_window(x, left);
+    left = window;
+    leftHost = host;
+}
+
 bool X11Connection::ResizeHost(uint32_t window, TwVector2DT<int> size) {
     const uint32_t sides[] = {uint32_t(size.x), uint32_t(size.y)};
     xcb_configure_window(x, window, XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, sides);
