@@ -93,7 +93,7 @@ void TargetPanel::AddList(Owner owner) {
     list_ = new TwListBox(this, "List");
     list_->itemChecks = true;
     list_->OnSelect.Connect<&TargetPanel::OnSelect>(this);
-    list_->OnDoubleClick.Connect<&TargetPanel::OnListDoubleClick>(this);
+    list_->OnChosen.Connect<&TargetPanel::OnTargetChosen>(this);
     TwLayout* layout;
     if (owner == Owner::MultiParameter) {
         layout = new TwLayoutLeft(this);
@@ -267,11 +267,6 @@ void TargetPanel::OnSelect(const TwOnNotifyParams&) {
     selected_ = std::clamp(list_->GetFocusIndex(), 0, int(copy_.targets.size()) - 1);
     shape_->graph.Clear();
     Refresh();
-}
-
-void TargetPanel::OnListDoubleClick(const TwOnClickParams& params) {
-    const TwVector2DT<int> corner = list_->GetWindowOrigin();
-    if (!list_->IsOnCheckBox({params.x - corner.x, params.y - corner.y})) Choose();
 }
 
 /// The host has moved a range. Somebody may be drawing the shape meanwhile.

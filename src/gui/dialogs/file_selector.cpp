@@ -33,7 +33,7 @@ TwFileSelector::TwFileSelector(TwControl* parent, const TwString& name, const Tw
     if (form.hasFileButtons) AddFileButtons(*list_);
     list_->OnSelect.Connect<&TwFileSelector::OnFileSelected>(this);
     list_->OnClick.Connect<&TwFileSelector::OnListClick>(this);
-    list_->OnDoubleClick.Connect<&TwFileSelector::OnListDoubleClick>(this);
+    list_->OnChosen.Connect<&TwFileSelector::OnFileChosen>(this);
 
     SetClientControl(splitter ? static_cast<TwControl*>(splitter) : list_);
     if (!splitter) return;
@@ -83,10 +83,6 @@ void TwFileSelector::Follow() {
     Refresh(isSame ? GetFocusedFileName() : TwString());
     Post(OnDirectoryChanged);
     PostNotify();
-}
-
-void TwFileSelector::OnListDoubleClick(const TwOnClickParams& click) {
-    if (list_->IsOnRow(click) && !GetFocusedFileName().IsEmpty()) Post(OnFileExecuted);
 }
 
 void TwFileSelector::RestoreState(const TwXMLItem& state) {

@@ -54,7 +54,7 @@ private:
     void OnFolderOpened(const TwOnItemParams<TwTreeItem*>&) { Follow(); }
     void OnFileSelected(const TwOnNotifyParams&) { PostNotify(); }
     void OnListClick(const TwOnClickParams&) { Post(OnFileFocused); }
-    void OnListDoubleClick(const TwOnClickParams&);
+    void OnFileChosen(const TwOnNotifyParams&) { Post(OnFileExecuted); }
     void Post(TwEvent<TwOnNotifyParams>& event) { event.Post(&GetGui().events, {{nullptr, this}}); }
 
     TwDirectoryTreeControl* tree_;

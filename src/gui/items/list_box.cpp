@@ -165,11 +165,6 @@ bool TwListBox::IsOnCheckBox(TwVector2DT<int> point) const {
     return HasCheckBox(index) && GetCheckBoxRect(index).Contains(point.x, point.y);
 }
 
-bool TwListBox::IsOnRow(const TwOnClickParams& click) const {
-    const TwVector2DT<int> corner = GetWindowOrigin(), point{click.x - corner.x, click.y - corner.y};
-    return GetItemRect(ItemFromPoint(point)).Contains(point.x, point.y);
-}
-
 void TwListBox::SetFirstVisible(int index) {
     const bool hasScrolled = geometry_.ScrollTo(index);
     scrollBar_->SetRange(geometry_.GetScrollRange());

@@ -60,9 +60,8 @@ public:
     TwRect GetCheckBoxRect(int index) const;
     /// There, a press does not mean the row.
     bool IsOnCheckBox(TwVector2DT<int> point) const;
+    /// In the empty part the nearest one.
     int ItemFromPoint(TwVector2DT<int> point) const { return geometry_.Find(point); }
-    /// False in the empty part, where a click selects the nearest row.
-    bool IsOnRow(const TwOnClickParams& click) const;
     void InvalidateItem(int index) { Invalidate(GetItemRect(index)); }
 
     bool multiSelect = false;
@@ -82,6 +81,7 @@ public:
     TwEvent<TwOnNotifyParams> OnScroll;
     TwEvent<TwOnNotifyParams> OnItemsMoving, OnItemsMoved; // with each step; when the mouse lets go
     TwEvent<TwOnNotifyParams> OnEnter;
+    TwEvent<TwOnNotifyParams> OnChosen; // with a double click on a row
 
 protected:
     /// The user chose it with a press, a key or the wheel.

@@ -25,7 +25,7 @@ TwStringListBoxWithTree::TwStringListBoxWithTree(TwControl* parent, const TwStri
     onlyList_->minimalClientSize = {300, 200};
     for (TwListBox* const list : {list_, onlyList_}) {
         list->beginsUnselected = true;
-        list->OnDoubleClick.Connect<&TwStringListBoxWithTree::OnListDoubleClick>(this);
+        list->OnChosen.Connect<&TwStringListBoxWithTree::OnRowChosen>(this);
     }
     splitter_->SetGridSize({2, 1});
     splitter_->SetCell({0, 0}, tree_);
@@ -81,10 +81,6 @@ std::optional<int64_t> TwStringListBoxWithTree::GetCurrentItem() const {
     const TwItem* const item = GetList().GetFocusedItem();
     if (!item) return {};
     return static_cast<const StringItem*>(item)->data;
-}
-
-void TwStringListBoxWithTree::OnListDoubleClick(const TwOnClickParams&) {
-    if (GetCurrentItem()) OnChosen.Post(&GetGui().events, {{nullptr, this}});
 }
 
 TwStringListBoxWithTreeWindow::TwStringListBoxWithTreeWindow(TwWindow& owner, const TwString& name,

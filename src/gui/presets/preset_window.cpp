@@ -135,8 +135,8 @@ TwPresetWindow::TwPresetWindow(TwWindow& owner, TwPresetManager& manager, TwPres
     presets_->itemHeight = 0;
     presets_->computeColumnCount = presets_->measureColumns = true;
     presets_->minimalClientSize = {150, 300};
-    presets_->OnDoubleClick.Connect<&TwPresetWindow::OnPresetDoubleClick>(this);
-    presets_->OnEnter.Connect<&TwPresetWindow::OnPresetEnter>(this);
+    presets_->OnChosen.Connect<&TwPresetWindow::OnPresetChosen>(this);
+    presets_->OnEnter.Connect<&TwPresetWindow::OnPresetChosen>(this);
     AddButtons(*presets_, TwPresetCommand::Load, TwPresetCommand::Delete);
     splitter->SetCell({1, 0}, presets_);
 
@@ -228,10 +228,6 @@ void TwPresetWindow::RestoreState(const TwXMLItem& state) {
 }
 
 // Commands.
-
-void TwPresetWindow::OnPresetDoubleClick(const TwOnClickParams& click) {
-    if (presets_->IsOnRow(click)) Start(TwPresetCommand::Load);
-}
 
 TwTask<> TwPresetWindow::Run(TwPresetCommand command) {
     Refresh();

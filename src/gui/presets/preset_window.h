@@ -46,8 +46,7 @@ private:
     void OnFolderSelected(const TwOnNotifyParams&) { ReadSelection(); }
     /// Closing one may select it, which is no event of its own.
     void OnFolderOpened(const TwOnItemParams<TwTreeItem*>&) { ReadSelection(); }
-    void OnPresetDoubleClick(const TwOnClickParams& click);
-    void OnPresetEnter(const TwOnNotifyParams&) { Start(TwPresetCommand::Load); }
+    void OnPresetChosen(const TwOnNotifyParams&) { Start(TwPresetCommand::Load); }
 
     TwPresetManager& manager_;
     const TwPresetRow row_;

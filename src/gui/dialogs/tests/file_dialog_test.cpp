@@ -130,9 +130,6 @@ TEST_F(FileDialogs, ClicksTakeTheNameAndDoubleClicksTheFile) {
     gui.Pump();
     EXPECT_EQ(name.GetText(), "Whisper");
     TwFile::Delete(At("Whisper.vcp")); // so that there is nothing to ask
-    display.Send({TwSystemEvent::LeftDoubleClick, x, origin.y + list.GetClientRect().bottom - 5}, 1);
-    gui.Pump();
-    EXPECT_EQ(result, TwModalValue::None) << "no file is there";
     display.Send({TwSystemEvent::LeftDoubleClick, x, y + row.bottom - row.top + 1}, 1);
     gui.Pump();
     EXPECT_EQ(result, TwModalValue::Ok);

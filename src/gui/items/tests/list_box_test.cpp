@@ -25,6 +25,7 @@ protected:
         list->OnSelect.Connect<&Lists::OnSelect>(this);
         list->OnItemCheck.Connect<&Lists::OnCheck>(this);
         list->OnItemsMoved.Connect<&Lists::OnMoved>(this);
+        list->OnChosen.Connect<&Lists::OnChosen>(this);
         const Gui::Door door(gui);
         gui.Connect();
         window.OpenInside(1);
@@ -63,6 +64,7 @@ protected:
         log += "check" + std::to_string(list->Find(params.item)) + " ";
     }
     void OnMoved(const TwOnNotifyParams&) { log += "moved "; }
+    void OnChosen(const TwOnNotifyParams&) { log += "chosen "; }
 
     std::string log;
     TwListBox* const list = new TwListBox(&window, "list");
@@ -131,6 +133,19 @@ TEST_F(Lists, CheckBoxes) {
     list->multiSelect = true;
     list->SelectAll(true);
     EXPECT_EQ(Click(3, 0, 12), "check0 check2 check3 0 1 2 3 ");
+}
+
+TEST_F(Lists, OnlyADoubleClickOnARowChoosesIt) {
+    list->itemChecks = true;
+    Open(3);
+    const auto clickTwice = [this](int row, int x) {
+        Click(row, 0, x);
+        display.Send({Event::LeftDoubleClick, x, 2 + row * 20 + 5, Event::LeftButton});
+        return Pump();
+    };
+    EXPECT_EQ(clickTwice(1, 60), "chosen 1 ");
+    EXPECT_EQ(clickTwice(1, 12), "check1 1 ") << "its check box";
+    EXPECT_EQ(clickTwice(4, 60), "2 ") << "the empty part";
 }
 
 TEST_F(Lists, RowsCanBeDragged) {

@@ -254,19 +254,15 @@ TEST_F(PresetWindows, PresetsMoveToAnotherFolderByMouse) {
     EXPECT_EQ(thing.value, "Choir/c");
 }
 
-TEST_F(PresetWindows, OnlyADoubleClickOnAPresetLoadsIt) {
+TEST_F(PresetWindows, ADoubleClickLoadsAPreset) {
     Write({"a", "b"});
     TwPresetWindow presets(window, thing.presets);
     Open(presets);
     const auto& list = Find<TwListBox>(presets, "listbox");
-    const TwVector2DT<int> corner = list.GetWindowOrigin();
-    const TwRect row = list.GetItemRect(1);
-    for (const int y : {row.bottom + 30, row.bottom - 3}) {
-        EXPECT_EQ(thing.value, "");
-        display.Click(corner.x + 10, corner.y + y, 1);
-        display.Send({TwSystemEvent::LeftDoubleClick, corner.x + 10, corner.y + y}, 1);
-        gui.Pump();
-    }
+    const int x = list.GetWindowOrigin().x + 10, y = list.GetWindowOrigin().y + list.GetItemRect(1).top + 3;
+    display.Click(x, y, 1);
+    display.Send({TwSystemEvent::LeftDoubleClick, x, y}, 1);
+    gui.Pump();
     EXPECT_EQ(thing.value, "b");
 }
 
