@@ -86,9 +86,7 @@ TwStepSequencerEditor::TwStepSequencerEditor(TwWindow& owner, const TwString& na
     editor_->AddGraph(graph_, true);
     SetClientControl(editor_);
 
-    const TwOkCancelButtonBar buttons(this);
-    buttons.ok->SetFont(TwStdFont::Bold);
-    buttons.cancel->OnClick.Connect<&TwStepSequencerEditor::OnCancel>(this);
+    TwOkCancelButtonBar(this);
     if (hasShapes_) AddShapeButtons();
     Update();
 }
@@ -184,11 +182,12 @@ void TwStepSequencerEditor::SetSteps(const Settings& steps) {
     Invalidate(); // the switch in the caption, too
 }
 
-void TwStepSequencerEditor::OnCancel(const TwOnClickParams&) {
+bool TwStepSequencerEditor::OnCloseRequest() {
     const bool base = steps_.stepBaseLowest; // stays
     CopySteps(first_, steps_);
     steps_.stepBaseLowest = base;
     Changed();
+    return true;
 }
 
 TwPresetTarget TwStepSequencerEditor::GetPresetTarget() {

@@ -28,7 +28,9 @@ TwOkCancelButtonBar::TwOkCancelButtonBar(TwWindow* window, bool withCancel)
     ok->SetEmphasized();
     bottom->AppendControl(ok);
     if (!withCancel) return;
-    cancel = CreateStandardButton(window, "cancelbutton", TwStandardButton::Cancel);
+    TwButton* const cancel = CreateStandardButton(window, "cancelbutton", TwStandardButton::Cancel);
+    cancel->modalValue = TwModalValue::None;
+    cancel->onClick = [window] { window->RequestClose(); };
     bottom->AppendControl(cancel);
 }
 

@@ -8,11 +8,12 @@ enum class TwStandardButton { Ok, Cancel, Close, Yes, No, Process };
 /// With its usual text and icon; all but "Process" end the window.
 TwButton* CreateStandardButton(TwControl* parent, const TwString& name, TwStandardButton kind);
 
-/// Puts "Ok" at the bottom of a window, pressed by Enter from everywhere, and "Cancel" if it is wanted.
+/// Puts "Ok" at the bottom of a window, pressed by Enter from everywhere, and "Cancel" if it is wanted, which
+/// does what Escape does.
 struct TwOkCancelButtonBar {
     explicit TwOkCancelButtonBar(TwWindow* window, bool withCancel = true);
 
-    TwButton *ok, *cancel = nullptr;
+    TwButton* ok;
 };
 
 /// Puts "Close" there.

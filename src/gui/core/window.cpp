@@ -140,7 +140,7 @@ GuiWindow* TwWindow::Native::GetBlocker() {
     return front ? &front->native_ : nullptr;
 }
 
-void TwWindow::OnCloseButton() {
+void TwWindow::RequestClose() {
     if (OnCloseRequest()) Cancel();
 }
 

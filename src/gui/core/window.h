@@ -60,8 +60,8 @@ public:
     void ToggleMaximize() { native_.IsMaximized() ? Restore() : Maximize(); }
     bool CanMinimize() const;
     void Minimize();
-    /// Asks first.
-    void OnCloseButton();
+    /// What Escape and the button in the caption do.
+    void RequestClose();
 
     /// The front-most of the windows that keep input from this one; null when there is none.
     TwWindow* GetBlockingWindow();
@@ -135,7 +135,7 @@ private:
         bool AcceptsFiles(int x, int y) override { return window_.FindDropTarget(x, y) != nullptr; }
         void HandleFiles(const TwStringList& paths, int x, int y) override;
         void OnResized() override { window_.Resize(GetSize()); }
-        void OnDismissed() override { window_.OnCloseButton(); }
+        void OnDismissed() override { window_.RequestClose(); }
         void OnClosed() override { window_.OnNativeClosed(); }
 
         TwWindow& window_;

@@ -60,8 +60,7 @@ TwEnvelopeEditor::TwEnvelopeEditor(TwWindow& owner, const TwString& name, const 
     : TwWindow(owner, name, title), first_(envelope) {
     saveSubControlState = false;
     SetCaptionType(TwCaptionType::Normal);
-    const TwOkCancelButtonBar buttons(this);
-    buttons.cancel->OnClick.Connect<&TwEnvelopeEditor::OnCancel>(this);
+    TwOkCancelButtonBar(this);
     control_ = new TwEnvelopeEditorControl(this, "graph", &envelope, this);
     control_->OnNotify.Connect<&TwEnvelopeEditor::OnControlChanged>(this);
     SetClientControl(control_);
@@ -72,6 +71,7 @@ void TwEnvelopeEditor::SetEnvelope(const TwEnvelope& envelope) {
     control_->graph.SetEnvelope(envelope);
 }
 
-void TwEnvelopeEditor::OnCancel(const TwOnClickParams&) {
+bool TwEnvelopeEditor::OnCloseRequest() {
     control_->graph.Edit([this](TwEnvelope& curve) { curve = first_; });
+    return true;
 }

@@ -174,7 +174,7 @@ void TwCaption::OnHelpButtonRightClick(const TwOnClickParams&) {
 void TwCaption::OnButton(const TwOnClickParams& params) {
     TwWindow& window = control_.GetWindow();
     switch (std::ranges::find(buttons_, params.sender) - buttons_) {
-    case Close: return window.OnCloseButton();
+    case Close: return window.RequestClose();
     case Maximize: return window.ToggleMaximize();
     case Minimize: return window.Minimize();
     case Collapse: return control_.ToggleCollapsed();

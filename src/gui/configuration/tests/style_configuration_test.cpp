@@ -109,7 +109,7 @@ TEST_F(StyleConfiguration, KeepsASizeThatWasChosenJustBeforeItCloses) {
     const std::function<void()> closings[] = {[&] { Press(TwKeyEscape); },
                                               [&] {
                                                   const Gui::Door door(gui);
-                                                  chooser->OnCloseButton();
+                                                  chooser->RequestClose();
                                               }};
     double size = 1;
     for (const auto& close : closings) {
