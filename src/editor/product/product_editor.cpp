@@ -38,10 +38,7 @@ void ProductEditor::SetScale(double scale) {
 
 void ProductEditor::OnPump() {
     TwFrameEditor::OnPump();
-    if (++pumps_ % 32 == 0) // about once a second
-        style_->Refresh();
-    else
-        style_->Update();
+    style_->Update();
 }
 
 void ProductEditor::CreateContents(TwWindow& window) {

@@ -26,5 +26,4 @@ private:
 
     TwTarnwellAudioEffectPlugin& plugin_;
     std::unique_ptr<ProductStyle> style_;
-    unsigned pumps_ = 0;
 };
