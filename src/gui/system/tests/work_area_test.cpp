@@ -1,4 +1,4 @@
-#include "gui/system/nearest_area.h"
+#include "gui/system/work_area.h"
 
 #include <gtest/gtest.h>
 
