@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -82,7 +83,7 @@ public:
     void MovePointer(TwVector2DT<int> position);
     /// Tablets put the pointer where the pen is, so no control of the process moves it.
     static inline TwRelaxed<bool> tabletMode = false;
-    /// On the monitor nearest to a point of the screen.
+    /// What the desktop leaves for windows, on the monitor nearest to a point or on all of them.
     TwRect GetWorkArea(std::optional<TwVector2DT<int>> point = {}) const;
 
 private:
