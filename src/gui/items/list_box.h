@@ -58,8 +58,6 @@ public:
     int GetFirstVisible() const { return geometry_.GetFirst(); }
     TwRect GetItemRect(int index) const { return geometry_.GetRect(index); }
     TwRect GetCheckBoxRect(int index) const;
-    /// There, a press does not mean the row.
-    bool IsOnCheckBox(TwVector2DT<int> point) const;
     /// In the empty part the nearest one.
     int ItemFromPoint(TwVector2DT<int> point) const { return geometry_.Find(point); }
     void InvalidateItem(int index) { Invalidate(GetItemRect(index)); }
@@ -130,6 +128,8 @@ private:
     static constexpr int Padding = 2; // beside contents
     int GetCheckBoxSize() const;
     bool HasCheckBox(int index) const { return itemChecks && IsValid(index) && items_[index]->hasCheckBox; }
+    /// There, a press does not mean the row.
+    bool IsOnCheckBox(TwVector2DT<int> point) const;
 
     Items items_;
     TwListGeometry geometry_;
