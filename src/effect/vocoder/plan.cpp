@@ -222,7 +222,7 @@ void PlanOffsets(VocoderPlan& plan, VocoderBands& bands, int curve, double* out)
 void PlanSources(VocoderPlan& plan, const VocoderBands& settings) {
     const int count = plan.bands.bandCount;
     if (plan.memory.matrixBandCount == count &&
-        std::memcmp(plan.memory.matrix, settings.matrix, sizeof settings.matrix) == 0)
+        std::memcmp(plan.memory.matrix, settings.matrix, count * sizeof *settings.matrix) == 0)
         return;
     std::memcpy(plan.memory.matrix, settings.matrix, sizeof settings.matrix);
     plan.memory.matrixBandCount = count;
