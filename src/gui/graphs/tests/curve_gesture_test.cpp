@@ -362,6 +362,37 @@ TEST(CurveGesture, AnotherButtonEndsADrag) {
     }
 }
 
+TEST(CurveGesture, EscapeTakesBackWhatTheHeldButtonDid) {
+    const char* const first = "0,0 500,500* 750,500";
+    const struct {
+        const char* name;
+        Event::Type press;
+        Curve::Point from, to;
+        uint8_t state;
+    } cases[] = {{"a point", Event::LeftDown, {500, 500}, {600, 900}, Left},
+                 {"a segment", Event::LeftDown, {560, 500}, {560, 900}, Left},
+                 {"a new point", Event::LeftDoubleClick, {200, 800}, {300, 900}, Left},
+                 {"a stroke", Event::LeftDown, {200, 800}, {900, 900}, Ctrl | Left},
+                 {"a rectangle", Event::LeftDown, {600, 900}, {800, 100}, Left}};
+    for (const auto& test : cases) {
+        Curve curve{{0, 0}, {500, 500, Selected}, {750, 500}};
+        curve.Send(test.press, test.from.x, test.from.y, test.state);
+        curve.Send(Event::MouseMove, test.to.x, test.to.y, test.state);
+        EXPECT_TRUE(curve.Press(TwKeyEscape, test.state)) << test.name;
+        EXPECT_EQ(curve.Describe(), first) << test.name;
+        curve.Send(Event::MouseMove, test.from.x, test.from.y, test.state);
+        curve.Send(Event::LeftUp, test.from.x, test.from.y);
+        EXPECT_EQ(curve.Describe(), first) << test.name;
+        EXPECT_FALSE(curve.Press(TwKeyEscape)) << test.name; // the window may close
+    }
+    Curve curve{{0, 0}, {500, 500}, {750, 500}};
+    curve.Send(Event::LeftDown, 500, 500, Left);
+    curve.Send(Event::MouseMove, 600, 900, Left);
+    curve.gesture.Follow(Curve{{0, 100}, {600, 900}, {750, 700}}.envelope); // a host moves the others
+    curve.Press(TwKeyEscape, Left);
+    EXPECT_EQ(curve.Describe(), "0,100 500,500 750,700");
+}
+
 TEST(CurveGesture, BendsSegments) {
     Curve curve{{0, 0}, {1000, 1000}};
     TwEnvelopePoint& point = *curve.envelope.points[0];
@@ -475,6 +506,7 @@ TEST(CurveGesture, NothingThatAMouseDoesBreaksACurve) {
                                                  Right, Ctrl | Left, Ctrl | Right, Shift | Left};
             curve.Send(Event::Type(below(11)), below(1100) - 50, below(1100) - 50, States[below(9)], 120);
             if (below(20) == 0) curve.Key(TwKeyDelete);
+            if (below(20) == 0) curve.Press(TwKeyEscape);
             if (below(5) == 0) { // a host plays along
                 TwEnvelope moved = curve.envelope;
                 for (TwEnvelopePoint* point : moved.points) point->x = below(1001) / 1000.0;
