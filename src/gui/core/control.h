@@ -249,7 +249,7 @@ protected:
     /// The look of its type.
     virtual void DrawBackground(TwDrawer& drawer);
     /// For controls without such a look: a ring while they have the keyboard.
-    void DrawFocus(TwDrawer& drawer) const;
+    void DrawFocus(TwDrawer& drawer, int radius = 4) const;
     /// True when the event was of use.
     virtual bool OnSystemEvent(const TwSystemEvent& event);
     /// Of the window, when no control used it and the control is registered there.

@@ -112,7 +112,7 @@ void TwSelector::Paint(TwDrawer& drawer) {
         DrawContent(*items_[i], drawer, cell);
         marked = false;
     }
-    DrawFocus(drawer);
+    DrawFocus(drawer, 0); // cells have sharp corners
 }
 
 // Input.
