@@ -199,7 +199,7 @@ TwRect TwEdit::GetCaretRect() const {
         line.left +=
             GetTextFont().GetTextWidth(GetDisplayText().Mid(firstVisible_, GetCursorPos() - firstVisible_));
     }
-    return {line.left, line.top + 1, line.left, line.bottom - 1};
+    return {line.left, line.top + 1, line.left + GetStyle().ScaleX(1) - 1, line.bottom - 1};
 }
 
 void TwEdit::SetCaret(bool visible) {
