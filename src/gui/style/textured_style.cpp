@@ -187,7 +187,8 @@ void TwTexturedStyle::DrawFrame(const TwFrameTextures& frame, const TwControl& c
     if (!window.resizableX && !window.resizableY) return;
     const TwColor color = ::Fade(drawer.GetStdColor(TwStdColor::Shape), 180);
     const Size corner{control.GetSize().x - 3, control.GetSize().y - 3};
-    const Size grip[] = {{corner.x - 4, corner.y}, corner, {corner.x, corner.y - 4}};
+    const int size = drawer.ScaleY(4);
+    const Size grip[] = {{corner.x - size, corner.y}, corner, {corner.x, corner.y - size}};
     drawer.FillPolygon(grip, color, Alphablend);
 }
 
