@@ -37,11 +37,8 @@ void TwControl::DrawBackground(TwDrawer& drawer) { GetStyle().PaintControl(*this
 void TwControl::DrawFocus(TwDrawer& drawer, int radius) const {
     if (!(drawer.GetDrawState() & TwDrawFocused)) return;
     const int width = (drawer.ScaleY(4) + 2) / 4; // two from 150 % on, like the rings in pictures
-    const TwColor color = Fade(drawer.GetStdColor(TwStdColor::Text), 204);
-    const TwRect all = GetBounds();
-    for (int i = 0; i < width; ++i)
-        drawer.RoundRectangle({i, i, all.right - i, all.bottom - i}, std::max(drawer.ScaleY(radius) - i, 0),
-                              color, TwColorOp::Alphablend);
+    DrawRing(drawer, GetBounds(), drawer.ScaleY(radius), width,
+             Fade(drawer.GetStdColor(TwStdColor::Text), 204), TwColorOp::Alphablend);
 }
 
 /// All that can be seen in that area of the window, from behind to front. Controls are translucent, so

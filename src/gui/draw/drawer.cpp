@@ -158,6 +158,12 @@ void TwDrawer::SetPixel(TwVector2DT<int> at, TwColor color) {
     if (parent_) parent_->SetPixel(Shift(at), color);
 }
 
+void DrawRing(TwDrawer& drawer, const TwRect& rect, int radius, int width, TwColor color, TwColorOp op) {
+    for (int i = 0; i < width; ++i)
+        drawer.RoundRectangle({rect.left + i, rect.top + i, rect.right - i, rect.bottom - i},
+                              std::max(radius - i, 0), color, op);
+}
+
 void DrawTinted(TwDrawer& drawer, const TwRect& dest, const TwBaseBitmap& image, TwColor tint, uint8_t fit,
                 uint8_t alpha, TwColorOp op) {
     TwAlphaMask extracted;

@@ -132,6 +132,9 @@ private:
 void DrawTinted(TwDrawer& drawer, const TwRect& dest, const TwBaseBitmap& image, TwColor tint, uint8_t fit,
                 uint8_t alpha, TwColorOp op);
 
+/// A frame with round corners, that many pixels wide, inside the rectangle.
+void DrawRing(TwDrawer& drawer, const TwRect& rect, int radius, int width, TwColor color, TwColorOp op);
+
 /// Narrows the clip rectangle for the rest of a scope.
 class TwDrawerClipGuard {
 public:
