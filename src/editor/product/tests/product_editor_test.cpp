@@ -210,6 +210,15 @@ TEST_F(Editor, FitsTheScreenWhateverTheStyleAsksFor) {
     Instance other;
     other.display.monitors = {{0, 0, 3839, 2159}};
     EXPECT_EQ(other.editor.GetSize(), (TwHostEditor::Size{1800, 1600}));
+
+    choose("1");
+    Instance open;
+    open.display.monitors = {{0, 0, 1365, 767}};
+    open.editor.Attach(1);
+    choose("1.1");
+    open.Pump();
+    EXPECT_GT(open.editor.GetSize().height, 680);
+    EXPECT_LT(open.editor.GetSize().height, 768 - 60) << "hosts have bars around it";
 }
 
 TEST_F(Editor, FollowsAStyleThatAnotherProgramHasSaved) {
