@@ -343,6 +343,7 @@ void MultiParameterStrip::Update() {
                 : TwSTML::Escape(info);
         item->tracker->SetHelpText(help);
         item->switchButton->SetHelpText(help);
+        name.Trim(); // blanks alone are no name
         if (name.IsEmpty()) name = Format("Multiparameter {0}", item->index + 1);
         item->button->SetContent(MakeText(isLearning ? TwString("REC") : name, isLearning));
         const int mode = item->parameter.mode;

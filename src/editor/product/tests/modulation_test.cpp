@@ -191,6 +191,18 @@ TEST_F(Modulation, HelpForAMultiparameterIsWhatHasBeenWrittenAboutIt) {
     EXPECT_EQ(slider.GetHelpText(), TwSTML::Escape("<"));
 }
 
+TEST_F(Modulation, BlanksAreNoNameOfAMultiparameter) {
+    const auto show = [&](const char* name) {
+        plugin.multiParameters[0].name = TwString::Literal(name);
+        plugin.ui.Refresh(TwUILink::Layout);
+        instance.Pump();
+        return instance.GetPicture();
+    };
+    const auto unnamed = show("");
+    EXPECT_NE(show("Throat"), unnamed);
+    EXPECT_EQ(show("  "), unnamed);
+}
+
 TEST_F(Modulation, HostsHearOfAnotherOrder) {
     plugin.multiParameters[0].value.Set(0.25);
     Choose("multiparam0", BecomeTheSecond);
