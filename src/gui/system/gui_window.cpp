@@ -301,6 +301,7 @@ bool GuiWindow::DeliverKey(const TwSystemEvent& event) {
 
 bool GuiWindow::OnMouse(const TwSystemEvent& event) {
     Gui& gui = gui_;
+    if (event.IsPress() || event.IsRelease()) hearsMouse_ = true;
     if (event.IsPress()) return OnPress(event);
     if (event.IsRelease()) { // follows its press
         if (!(gui.pressed_ & event.GetButton())) return true;
@@ -312,15 +313,21 @@ bool GuiWindow::OnMouse(const TwSystemEvent& event) {
             return used;
         TwSystemEvent leave = event; // which was held back
         leave.type = TwSystemEvent::MouseLeave;
+        pressed->hearsMouse_ = false;
         return pressed->HandleEvent(leave) || used;
     }
     if (gui.pressed_ && gui.pressedWindow_ == this)
         return event.type == TwSystemEvent::MouseLeave || HandleEvent(event);
-    if (event.type != TwSystemEvent::MouseLeave && GetBlocker()) return true;
     if (event.type == TwSystemEvent::Wheel && gui.system_->GetTime() < gui.quietUntil_) return true;
-    const bool isHeard = IsActive() || IsPopUp() || event.type == TwSystemEvent::MouseLeave ||
-                         TakesMouseWhileInactive(event.x, event.y);
-    return !isHeard || HandleEvent(event);
+    const bool isHeard = event.type != TwSystemEvent::MouseLeave && !GetBlocker() &&
+                         (IsActive() || IsPopUp() || TakesMouseWhileInactive(event.x, event.y));
+    const bool wasHeard = std::exchange(hearsMouse_, isHeard);
+    if (isHeard) return HandleEvent(event);
+    if (!wasHeard) return true;
+    TwSystemEvent leave = event; // or what it was over would stay lit
+    leave.type = TwSystemEvent::MouseLeave;
+    HandleEvent(leave);
+    return true;
 }
 
 /// Whether it is the rest of a double click that another window has heard. That one has opened this one

@@ -428,6 +428,16 @@ TEST_F(GuiTest, AHeldKeyAnswersOnlyWhereItWentDown) {
     EXPECT_EQ(Pump(), "14 ");
 }
 
+TEST_F(GuiTest, NothingStaysLitInAWindowThatNoLongerHearsTheMouse) {
+    Open();
+    display.Send({Event::MouseMove, 5, 5});
+    display.Send({Event::Activation}); // a dialog has opened
+    EXPECT_EQ(Pump(), "9 inactive ");
+    display.Send({Event::MouseMove, 6, 5});
+    display.Send({Event::MouseMove, 7, 5});
+    EXPECT_EQ(Pump(), std::to_string(Event::MouseLeave) + " ");
+}
+
 TEST_F(GuiTest, ADragStaysWithItsWindowToTheEnd) {
     Open();
     display.Send({Event::LeftDown, 5, 5, Event::LeftButton});

@@ -71,6 +71,23 @@ TEST_F(Input, TheMouse) {
     EXPECT_EQ(editor.gui.AskPointer().position, At(7, 8));
 }
 
+TEST_F(Input, ADragThatEndsAboveAnotherWindowHasLeftItsOwn) {
+    const xcb_window_t above = xcb_generate_id(host.x);
+    const uint32_t unmanaged = 1;
+    const TwVector2DT<int> place = At(100, 0);
+    xcb_create_window(host.x, XCB_COPY_FROM_PARENT, above, host.screen->root, int16_t(place.x),
+                      int16_t(place.y), 50, 50, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT,
+                      XCB_CW_OVERRIDE_REDIRECT, &unmanaged);
+    xcb_map_window(host.x, above);
+    EXPECT_TRUE(WaitUntil([&] { return host.IsViewable(above); }));
+    user.Press(1);
+    user.MoveTo(At(120, 30));
+    user.Release(1);
+    Settle();
+    EXPECT_EQ(editor.window.TakeTypes(),
+              (std::vector{Event::LeftDown, Event::MouseMove, Event::LeftUp, Event::MouseLeave}));
+}
+
 TEST_F(Input, MovesThatWaitAreOneEventThatKnowsTheirWay) {
     user.Press(1);
     Settle(); // window managers hold back the mouse until they have seen the press
