@@ -174,6 +174,17 @@ TwValueButton::TwValueButton(TwControl* parent, const TwString& name, std::uniqu
     SetDefaultSize();
 }
 
+/// Room for every value: the window stays as it is while the text becomes longer.
+TwVector2DT<int> TwValueButton::GetContentMinimalSize() {
+    TwVector2DT<int> size = TwControlValue::GetContentMinimalSize();
+    TwStyledDrawer drawer(*this);
+    constexpr int Steps = 20;
+    for (int i = 0; GetValue() && i <= Steps; ++i)
+        size.x =
+            std::max(size.x, GetNaturalSize(*TextContent(GetValue()->FormatAt(double(i) / Steps)), drawer).x);
+    return size;
+}
+
 bool TwValueButton::OnSystemEvent(const Event& event) {
     if (ContinueDrag(event, 4)) return true;
     const bool isEntry = entryAllowed && (event.state & Event::Shift);

@@ -81,6 +81,19 @@ TEST_F(ValueControls, DragsAndTheWheelHaveTheirSpeeds) {
     check(Add<TwTracker>(Link(number)), Event::Ctrl, 10, 4);
 }
 
+TEST_F(ValueControls, FieldsHaveRoomForEveryValue) {
+    int32_t choice = 0;
+    const char* const names[] = {"Off", "As long as the texts of a few parameters"};
+    auto& field = Add<TwValueButton>(std::make_unique<TwValueList>(&choice, names, 2));
+    const auto measure = [&](int value) {
+        choice = value;
+        field.Actualise();
+        window.InvalidateMinimalSize();
+        return field.minimalSize.x;
+    };
+    EXPECT_EQ(measure(0), measure(1));
+}
+
 TEST_F(ValueControls, TheMiddleButtonMovesAllFinely) {
     double number = 0;
     const auto check = [&](TwControl& control) {
