@@ -58,9 +58,9 @@ struct VocoderBandPlan {
     alignas(64) VocoderBandArray<double> rmsKeep = {}, hold = {}, attack = {}, release = {};
 
     /// Of the levels that whitening remembers: how much of the way is done in a sample, and the samples
-    /// before they fall.
+    /// before they fall. `trust` is what a sample takes of the doubt about them.
     struct Memory {
-        double rise = 0.0, fall = 0.0, length = 0.0;
+        double rise = 0.0, fall = 0.0, length = 0.0, trust = 0.0;
     } memory;
 };
 
@@ -96,6 +96,8 @@ struct VocoderBankState {
     VocoderBandArray<double> meanSquare = {}, level = {};
     /// What whitening remembers: the signal's peak, a level, and how many samples ago that was reached.
     VocoderBandArray<double> peak = {}, recent = {}, age = {};
+    /// How much of that level is forgotten at once: from 1 after a change to 0.
+    VocoderBandArray<double> doubt = {};
 };
 
 struct VocoderChannelState {

@@ -323,7 +323,7 @@ void PlanVocoder(VocoderPlan& plan, VocoderBands& bands, const VocoderParameters
     const auto perSample = [=](double time) {
         return std::min(1.0 / (time * sampleRate), 1.0 / VocoderTile);
     };
-    out.memory = {perSample(0.02), perSample(0.002), 0.03 * sampleRate};
+    out.memory = {perSample(0.02), perSample(0.002), 0.03 * sampleRate, perSample(0.1)};
     out.holds = false;
     for (int b = 0; b < out.bandCount; ++b) out.holds |= out.hold[b] > out.rmsKeep[b];
     const double detectorGain = DetectorGain(parameters);
