@@ -58,10 +58,11 @@ void VocoderKernel::FollowGains(const VocoderPlan& plan, const VocoderBands& ban
 }
 
 /// Running filters that follow a band too fast swing up by tens of decibels when it moves down, and chirp on
-/// a long way. But new ones for every step of a sweep would cost as much again.
+/// a long way. In a long block they have the time for it on a shorter one. But new ones for every step of a
+/// sweep would cost as much again.
 void VocoderKernel::CountJumps(const VocoderPlan& plan, int count) {
     const double way = plan.travelled - std::exchange(travelled_, plan.travelled);
-    if (way > std::clamp(0.5 * count / VocoderTile, 0.5, 2.0)) ++jumps_;
+    if (way > (count > 512 ? 0.5 : std::clamp(0.5 * count / VocoderTile, 0.5, 2.0))) ++jumps_;
 }
 
 void VocoderKernel::ChangeVoice(const VocoderTask& task, const VocoderBands& bands) {

@@ -683,6 +683,23 @@ TEST(VocoderKernel, BandsThatMoveDoNotBurst) {
         }
 }
 
+/// Where levels are multiplied, bands that swing up a little are heard the more.
+TEST(VocoderKernel, StepsInVeryLongBlocksDoNotBurst) {
+    Player player;
+    Parameters& parameters = player.parameters;
+    parameters.mode = VocoderMode::DualInversion;
+    parameters.carrierOrder = 10;
+    parameters.ratio = 0.4;
+    const double usual = player.Play(sound);
+    Channels outputs(2, std::vector<float>(24000));
+    for (int first = 0; first < 24000; first += 2000) {
+        parameters.formantShift = first / 4000 % 2 ? -12 : 12;
+        player.vocoder.Plan(player.bands, parameters);
+        ProcessBlock(player.vocoder, player.bands, parameters, sound, outputs, first, 2000);
+    }
+    EXPECT_LT(Peak(outputs), 2 * usual);
+}
+
 /// The sound would stay halfway until the filters there have faded in.
 TEST(VocoderKernel, StepsThatSpanTwoBlocksArriveAsSoonAsOthers) {
     constexpr int Length = 24000, Block = 32, Step = 12000, Arrived = Step + 3600;
