@@ -143,12 +143,13 @@ void TwFrame::ProcessNote(const TwMIDINote& note) {
     TwMIDIProcessor::ProcessNote(note);
     midiControllers.Note(note);
 
+    if (!note.on) return;
     const int channel = note.channel + 1;
     if (presetController.source.Learn(channel, TwMIDISource::NoteOnVelocity))
         ui.Refresh(TwUILink::MIDIWindow);
     else if (presetController.enabled &&
              (presetController.source.Accepts(channel, TwMIDISource::Velocity) ||
-              (note.on && presetController.source.Accepts(channel, TwMIDISource::NoteOnVelocity))))
+              presetController.source.Accepts(channel, TwMIDISource::NoteOnVelocity)))
         loader.RequestSteps(1);
 }
 

@@ -236,6 +236,12 @@ TEST_F(Slots, StepThroughPresets) {
     EXPECT_EQ(volume(), 0.3);
     plugin.SetParameter(back, 1.0);
     EXPECT_EQ(volume(), 0.2);
+
+    plugin.presetController.source.number = TwMIDISource::Velocity;
+    plugin.Send(0x90, 60, 100);
+    EXPECT_EQ(volume(), 0.3);
+    plugin.Send(0x80, 60, 0);
+    EXPECT_EQ(volume(), 0.3);
 }
 
 TEST_F(Slots, Morph) {
