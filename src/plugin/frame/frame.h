@@ -198,6 +198,7 @@ private:
     void StartProcessing();
     void UseSettings();
     void StoreControllers(const TwStoreContext& context);
+    void StepPresets(int steps, const TwPresets& all);
     /// False when not everything could be read.
     bool StoreStandardSettings(const TwStoreContext& context);
 
@@ -222,6 +223,7 @@ private:
     std::optional<Replacement> replacement_;
     bool startsAnew_ = false;
     bool keepControllers_ = false;
+    std::unique_ptr<TwXMLItem> beforeFirstPreset_; // what the last step has replaced, if that was no preset
     struct Report {
         bool processing = false, parameters = false;
     } report_;

@@ -244,6 +244,30 @@ TEST_F(Slots, StepThroughPresets) {
     EXPECT_EQ(volume(), 0.3);
 }
 
+TEST_F(Slots, APedalThatStepsThroughPresetsEndsWhereItWas) {
+    TestProduct plugin;
+    plugin.offline = true;
+    for (const double volume : {0.1, 0.2, 0.3}) {
+        plugin.Set("Volume", volume);
+        plugin.presets.StoreNewPreset(TwString::FromDouble(volume, 3));
+    }
+    plugin.Set("Volume", 0.7);
+    plugin.presetController.enabled = true;
+    plugin.presetController.source.number = 64;
+    const auto pedal = [&](int value) {
+        plugin.Send(0xB0, 64, uint8_t(value));
+        for (int i = 0; i < 2; ++i) plugin.Process(64);
+        return std::round(plugin.GetParameter(0) * 1000) / 1000;
+    };
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(pedal(127), 0.1);
+        EXPECT_EQ(pedal(0), 0.7);
+    }
+    EXPECT_EQ(pedal(127), 0.1);
+    plugin.presets.LoadPresetAt(1);
+    EXPECT_EQ(pedal(0), 0.1) << "another one has come meanwhile";
+}
+
 TEST_F(Slots, Morph) {
     TestProduct plugin;
     const double volumes[] = {0.2, 0.4, 0.6, 1.0};
