@@ -139,7 +139,7 @@ public:
     struct PresetController {
         TwRelaxed<bool> enabled;
         TwMIDISource source;
-        double lastValue = 0.5;
+        double lastValue = 0.0; // pedals are up at first, and hosts say so now and then
     } presetController;
     /// When the editor's window with the MIDI assignments opens, and when it closes.
     void StopMIDILearning() {

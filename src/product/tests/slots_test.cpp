@@ -259,6 +259,7 @@ TEST_F(Slots, APedalThatStepsThroughPresetsEndsWhereItWas) {
         for (int i = 0; i < 2; ++i) plugin.Process(64);
         return std::round(plugin.GetParameter(0) * 1000) / 1000;
     };
+    EXPECT_EQ(pedal(0), 0.7) << "hosts let all pedals go when they start";
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(pedal(127), 0.1);
         EXPECT_EQ(pedal(0), 0.7);
