@@ -144,7 +144,7 @@ public:
     /// When the editor's window with the MIDI assignments opens, and when it closes.
     void StopMIDILearning() {
         midiControllers.StopLearning();
-        presetController.source.learning = false;
+        presetController.source.StopLearning();
     }
 
     TwPresetManager presets;

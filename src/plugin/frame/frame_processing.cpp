@@ -145,7 +145,7 @@ void TwFrame::ProcessNote(const TwMIDINote& note) {
 
     if (!note.on) return;
     const int channel = note.channel + 1;
-    if (presetController.source.Learn(channel, TwMIDISource::NoteOnVelocity))
+    if (presetController.source.LearnController(channel, TwMIDISource::NoteOnVelocity))
         ui.Refresh(TwUILink::MIDIWindow);
     else if (presetController.enabled &&
              (presetController.source.Accepts(channel, TwMIDISource::Velocity) ||

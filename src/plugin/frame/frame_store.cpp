@@ -20,7 +20,7 @@ void TwFrame::Store(const TwStoreContext& context) {
     if (!context.saving) { // other presets that were asked for earlier must not replace this state
         loader.Forget();
         for (auto& [trigger, before] : presetTriggers_) before = trigger.value;
-        presetController.source.learning = false;
+        presetController.source.StopLearning();
     }
     context.StoreInt("Version", version_, OldestVersion, TwStoreContext::WriteAlways);
 

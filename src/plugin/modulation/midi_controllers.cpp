@@ -164,8 +164,8 @@ void TwMIDIControllers::FindTemporaryParameters() {
 }
 
 void TwMIDIControllers::StopLearning() {
-    for (TwController& controller : controllers) controller.source.learning = false;
-    for (TwNoteController& controller : noteControllers) controller.source.learning = false;
+    for (TwController& controller : controllers) controller.source.StopLearning();
+    for (TwNoteController& controller : noteControllers) controller.source.StopLearning();
 }
 
 void TwMIDIControllers::CreateControllerParameters() {
@@ -227,9 +227,6 @@ void TwMIDIControllers::Note(const TwMIDINote& note) {
     const int channel = note.channel + 1;
     ApplyShape(channel, TwMIDISource::Velocity, 2 * note.velocity - 1);
     if (note.on) ApplyShape(channel, TwMIDISource::NoteOnVelocity, 2 * note.velocity - 1);
-    for (TwController& controller : controllers)
-        if (controller.source.Learn(channel, TwMIDISource::NoteOnVelocity))
-            plugin_.ui.Refresh(TwUILink::MIDIWindow);
 
     if (noteControllersEnabled) {
         for (TwNoteController& controller : noteControllers)
@@ -238,6 +235,11 @@ void TwMIDIControllers::Note(const TwMIDINote& note) {
     } else if (note.on) {
         lastKey_ = -1;
     }
+
+    if (!note.on) return; // keys that are let go teach nothing
+    for (TwController& controller : controllers)
+        if (controller.source.LearnController(channel, TwMIDISource::NoteOnVelocity))
+            plugin_.ui.Refresh(TwUILink::MIDIWindow);
     for (TwNoteController& controller : noteControllers)
         if (controller.source.Learn(channel, note.key)) plugin_.ui.Refresh(TwUILink::MIDIWindow);
 }

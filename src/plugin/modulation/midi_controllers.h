@@ -33,16 +33,25 @@ struct TwMIDISource {
         number = what;
         return true;
     }
-    /// For controllers. Knobs with 14 bits send the fine half of their value as another one, 32 numbers
-    /// higher, which is only taken over when it keeps coming alone.
+    /// For controllers. Whoever teaches a knob also plays, to hear it: keys and their pressure replace no
+    /// pedal, and neither replaces a knob. Knobs with 14 bits send the fine half of their value as another
+    /// one, 32 numbers higher, which is only taken over when it keeps coming alone.
     bool LearnController(int from, int what) {
         const bool isFineHalf = learning && what >= 32 && what < 64 && number == what - 32 && channel == from;
         fineHalves_ = isFineHalf ? fineHalves_ + 1 : 0;
-        return (!isFineHalf || fineHalves_ >= 32) && Learn(from, what);
+        const int weight = what == Aftertouch || what == NoteOnVelocity ? 0 : IsPedal(what) ? 1 : 2;
+        if ((isFineHalf && fineHalves_ < 32) || weight < learned_ || !Learn(from, what)) return false;
+        learned_ = weight;
+        return true;
+    }
+    void StopLearning() {
+        learning = false;
+        learned_ = 0;
     }
 
 private:
-    int fineHalves_ = 0; // in a row
+    int fineHalves_ = 0;             // in a row
+    TwRelaxed<int32_t> learned_ = 0; // the weight of what was learned
 };
 
 /// What both kinds of assignments have: the parameter that they move.

@@ -217,6 +217,8 @@ TEST_F(Slots, StepThroughPresets) {
     plugin.presetController.source.learning = true;
     plugin.Send(0xB0, 2, 127);
     EXPECT_EQ(volume(), 0.1) << "it only learns";
+    plugin.StopMIDILearning();
+    plugin.presetController.source.learning = true;
     plugin.Send(0x90, 60, 100);
     EXPECT_EQ(volume(), 0.1);
     plugin.StopMIDILearning();

@@ -205,16 +205,42 @@ TEST_F(Controllers, LearnFromWhatComes) {
         EXPECT_EQ(source.number, number);
     };
     rig.ui.Take();
-    Play(0xB5, 21, 3);
-    expect(controller, 6, 21);
-    expect(note, 0, 48);
-    EXPECT_EQ(rig.ui.Take(), TwUILink::MIDIWindow);
     Play(0x91, 71, 100);
     expect(controller, 2, TwMIDISource::NoteOnVelocity);
     expect(note, 2, 71);
+    EXPECT_EQ(rig.ui.Take(), TwUILink::MIDIWindow);
+    Play(0xB5, 21, 3);
+    expect(controller, 6, 21);
+    expect(note, 2, 71);
     controller.learning = false;
     Play(0xE0, 0, 0);
-    expect(controller, 2, TwMIDISource::NoteOnVelocity);
+    expect(controller, 6, 21);
+}
+
+TEST_F(Controllers, LearnNothingFromThePlayingThatMakesAKnobHeard) {
+    TwMIDISource &controller = midi.controllers[4].source, &note = midi.noteControllers[2].source;
+    controller.learning = note.learning = true;
+    const auto expect = [&](int number) { EXPECT_EQ(controller.number, number); };
+    Play(0x90, 48, 100);
+    Play(0x90, 60, 100);
+    Play(0xD0, 50);
+    expect(TwMIDISource::Aftertouch);
+    Play(0xB0, 64, 127);
+    Play(0x80, 48);
+    expect(64);
+    EXPECT_EQ(note.number, 60) << "the last one pressed";
+    Play(0xB0, 21, 3);
+    Play(0xD0, 0);
+    Play(0xB0, 64, 0);
+    Play(0x90, 62, 100);
+    expect(21);
+    Play(0xB0, 22, 3); // the right one after all
+    expect(22);
+
+    midi.StopLearning();
+    controller.learning = true;
+    Play(0x90, 62, 100);
+    expect(TwMIDISource::NoteOnVelocity);
 }
 
 TEST_F(Controllers, KnobsWithFineHalvesAreLearnedByTheirCoarseOnes) {
