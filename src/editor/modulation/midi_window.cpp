@@ -138,7 +138,9 @@ void MIDIWindow::ShowSelected() {
     FitNames();
     for (const Section* section : {&controllers_, &notes_}) {
         section->list->Invalidate();
-        const TwMIDIAssignment& selected = section->GetSelected();
+        TwMIDIAssignment& selected = section->GetSelected();
+        for (int i = 0; i < TwMIDIControllers::Count; ++i) // nobody teaches what is no longer shown
+            if (TwMIDIAssignment& other = section->at(i); &other != &selected) other.source.StopLearning();
         section->parameter->SetContent(TextContent(Row::GetParameterName(frame_, selected)));
         for (TwControlValue* const slider : section->sliders)
             MakeRoomForParameter(*slider, frame_, selected.parameter);
@@ -231,7 +233,12 @@ TwControlValue* MIDIWindow::AddSwitcher(TwPanel* panel, const TwString& label, c
 
 TwPanel* MIDIWindow::AddSource(TwPanel* panel, std::function<TwMIDISource&()> source, bool fromNotes) {
     new TwLayoutGrid(panel, 4);
-    AddLearn(panel, AddPlain<bool>([source]() -> TwRelaxed<bool>& { return source().learning; }));
+    AddLearn(panel, fields_.emplace_back(Field{[source] { return double(source().learning); },
+                                               [this, source](double on) {
+                                                   frame_.StopMIDILearning(); // one at a time
+                                                   source().learning = on != 0;
+                                                   Invalidate();
+                                               }}));
     Field& channel = AddPlain<int32_t>([source]() -> TwRelaxed<int32_t>& { return source().channel; });
     AddSwitcher(panel, "Channel", "<name>Channel</name> defines the MIDI channel of the controller.",
                 LinkAsItIs<TwValueList>(&channel, TwMIDISource::ChannelNames,
