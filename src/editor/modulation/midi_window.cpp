@@ -240,7 +240,9 @@ TwPanel* MIDIWindow::AddSource(TwPanel* panel, std::function<TwMIDISource&()> so
                                                    Invalidate();
                                                }}));
     Field& channel = AddPlain<int32_t>([source]() -> TwRelaxed<int32_t>& { return source().channel; });
-    AddSwitcher(panel, "Channel", "<name>Channel</name> defines the MIDI channel of the controller.",
+    AddSwitcher(panel, "Channel",
+                "<name>Channel</name> defines the MIDI channel of the controller. In VST 3 hosts, only "
+                "notes have one: everything else counts as channel 1.",
                 LinkAsItIs<TwValueList>(&channel, TwMIDISource::ChannelNames,
                                         int(std::size(TwMIDISource::ChannelNames))))
         ->layoutRatio.x = 60; // names of controllers are longer
@@ -251,7 +253,9 @@ TwPanel* MIDIWindow::AddSource(TwPanel* panel, std::function<TwMIDISource&()> so
                     "<value>On/Off</value> and <value>Switch</value> modes.",
                     LinkAsItIs<TwValueMIDINote>(&number), "Controller");
     else
-        AddSwitcher(panel, "Controller", "<name>Controller</name> defines the source controller.",
+        AddSwitcher(panel, "Controller",
+                    "<name>Controller</name> defines the source controller. Knobs without ends must send "
+                    "absolute values, from 0 to 127, not steps up and down.",
                     LinkAsItIs<TwValueList>(&number, GetSourceNames()));
     return panel;
 }
@@ -370,7 +374,9 @@ void MIDIWindow::AddPresetTrigger(TwControl* parent) {
                  "<name>Preset switch trigger panel</name> lets you select a MIDI controller, which will "
                  "switch presets. When its value falls below 33%, the previous preset is loaded; when it "
                  "rises above 66%, the next one.<p>A pedal that comes up by itself does both, so you are "
-                 "back where you were. With <value>Velocity (on)</value>, each key loads the next preset.",
+                 "back where you were. To go on each time you press it, let it move the parameter "
+                 "<value>Preset trigger - next</value> instead. With <value>Velocity (on)</value>, each "
+                 "key loads the next preset.",
                  &trigger.enabled),
         [&trigger]() -> TwMIDISource& { return trigger.source; }, false);
 }
