@@ -8,6 +8,7 @@
 #include "presets/tree.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 using Product = TwTarnwellAudioEffectPlugin;
@@ -100,6 +101,11 @@ void Product::SelectSlot(int slot) {
     const int before = currentSlot_;
     if (slot == before) return;
     midiControllers.Release(); // keys and wheel may be up when the slot comes back
+    {
+        const TwLockGuard lock(lockC);
+        double& pedal = presetController.lastValue;
+        if (pedal >= 1.0 / 3) pedal = NAN; // let go in the new slot, it loads no preset there
+    }
     slots_[before] = SaveSettings();
     previousSlot_ = before;
     currentSlot_ = slot;

@@ -269,6 +269,11 @@ TEST_F(Slots, APedalThatStepsThroughPresetsEndsWhereItWas) {
     EXPECT_EQ(pedal(127), 0.1);
     plugin.presets.LoadPresetAt(1);
     EXPECT_EQ(pedal(0), 0.1) << "another one has come meanwhile";
+
+    pedal(127);
+    plugin.SelectSlot(1);
+    EXPECT_EQ(pedal(0), 0.5) << "the new slot keeps its sound";
+    EXPECT_EQ(pedal(127), 0.1);
 }
 
 TEST_F(Slots, Morph) {
