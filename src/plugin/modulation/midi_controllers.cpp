@@ -109,7 +109,10 @@ void TwNoteController::Store(const TwStoreContext& context, TwParameterTable& pa
 }
 
 void TwMIDIControllers::StoreControllers(const TwStoreContext& context) {
-    if (!context.saving) StopLearning(); // or the next message would replace what is loaded
+    if (!context.saving) {
+        StopLearning(); // or the next message would replace what is loaded
+        made_ = -1;
+    }
     try {
         StoreControllerList(context.Sub("Controllers"), controllers, "Controller", plugin_);
         StoreControllerList(context.Sub("NoteControllers"), noteControllers, "NoteController", plugin_);
@@ -332,8 +335,7 @@ void TwMIDIControllers::Detach(int index) {
     const TwLockGuard settings(modulation_.settingsLock);
     TwController& controller = controllers[index];
     const TwMIDISource& source = controller.source;
-    // What it learns has a channel, and other settings that have come meanwhile end the learning.
-    if (index != made_ || !source.learning || source.channel != 0 || source.number != 1) return;
+    if (index != made_ || source.channel != 0 || source.number != 1) return; // what it learns has a channel
     controller.enabled.value = false;
     controller.parameterName.Clear();
     controller.parameter = 0;

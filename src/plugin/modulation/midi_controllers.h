@@ -161,7 +161,7 @@ private:
 
     TwModulation& modulation_;
     TwAudioPlugin& plugin_ = modulation_.plugin;
-    int made_ = -1;    // by the last `AttachMIDIController`
+    int made_ = -1;    // by the last `AttachMIDIController`, unless others were loaded since
     int lastKey_ = -1; // that has set a pitch; -1: none, or there were others since
     double bend_ = 0.0;
 };

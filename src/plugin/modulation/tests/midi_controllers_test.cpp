@@ -294,6 +294,19 @@ TEST_F(Controllers, AttachingTakesAFreeOne) {
     EXPECT_EQ(midi.AttachMIDIController(4), 0);
 }
 
+TEST_F(Controllers, DetachTakesBackOnlyWhatWasMadeForIt) {
+    const int made = midi.AttachMIDIController(4);
+    midi.Detach(made);
+    EXPECT_FALSE(midi.controllers[made].enabled.value);
+
+    midi.AttachMIDIController(4);
+    TwXMLItem state("settings");
+    midi.StoreControllers({true, &state});
+    midi.StoreControllers({false, &state});
+    midi.Detach(made);
+    EXPECT_TRUE(midi.controllers[made].enabled.value) << "others have come";
+}
+
 TEST_F(Controllers, SourcesHaveNames) {
     const std::pair<int, const char*> names[] = {{0, "0 - Bank select"},
                                                  {3, "3"},
