@@ -8,11 +8,18 @@ namespace {
 
 using Number = std::optional<double>;
 
-/// Some numbers are shown with a word that changes them. Hosts send shown texts back.
+/// What changes a number when it stands behind it, be it shown, as "kHz" and "left" are, or only typed.
 struct Word {
-    const char* text;
+    const char* start;
     double factor;
 };
+
+/// Where the letters behind the number begin.
+int FindWord(const TwString& text) {
+    int i = 0;
+    while (TwString(" 0123456789.+-eE%").FindChar(text[i]) >= 0) ++i;
+    return i;
+}
 
 /// Whether the text is one that stands for a value without a number.
 bool IsWord(TwString text, const char* word) {
@@ -31,7 +38,8 @@ public:
         if (IsWord(text, zero_)) return parse_(0.0);
         const Number number = TwNumberFormat::FindDouble(text);
         if (!number) return {};
-        const bool changed = text.FindNoCase(TwString::Literal(word_.text)) >= 0;
+        const int word = FindWord(text);
+        const bool changed = text.FindNoCase(TwString::Literal(word_.start), word) == word;
         return parse_(*number * (changed ? word_.factor : 1.0));
     }
 
@@ -57,9 +65,11 @@ public:
 };
 
 constexpr UnitText Percent(FormatPercent, [](double number) -> Number { return number * 0.01; });
-constexpr UnitText Time(FormatTime, [](double number) -> Number { return number * 0.001; });
+constexpr Word Seconds = {"s", 1000.0};
+Number FromMilliseconds(double number) { return number * 0.001; }
+constexpr UnitText Time(FormatTime, FromMilliseconds, Seconds);
 constexpr UnitText PeakTime([](double value) { return value <= 0.00001 ? "Peak" : FormatTime(value); },
-                            [](double number) -> Number { return number * 0.001; }, {"", 1.0}, "Peak");
+                            FromMilliseconds, Seconds, "Peak");
 constexpr UnitText Degrees(FormatDegreesFrom01, [](double number) -> Number { return number * (1 / 360.0); });
 constexpr UnitText LogFrequency(FormatLogFrequency,
                                 [](double number) {
@@ -71,7 +81,7 @@ constexpr VolumeText<1> Volume;
 constexpr VolumeText<2> SquaredVolume;
 // To the nearest percent: a position that was typed is computed and comes back a little smaller.
 constexpr UnitText Pan([](double pan) { return FormatPan(pan + 0.005 * ((pan > 0) - (pan < 0))); },
-                       [](double number) -> Number { return number * 0.01; }, {"left", -1.0}, "center");
+                       [](double number) -> Number { return number * 0.01; }, {"l", -1.0}, "center");
 
 } // namespace
 

@@ -74,7 +74,9 @@ TEST(Units, TypedTextMeansWhatIsShown) {
     } cases[] = {
         {PercentParameterText, 0.5, u"50.0%", u"50"},
         {TimeParameterText, 0.25, u"250 ms", u" 250"},
+        {TimeParameterText, 0.5, u"500 ms", u"0.5 s"},
         {PeakTimeParameterText, 0.02, u"20 ms", u"20 ms"},
+        {PeakTimeParameterText, 0.02, u"20 ms", u".02Sec"},
         {PeakTimeParameterText, 0.0, u"Peak", u"peak"},
         {DegreesParameterText, 0.25, u"90° (25.0%)", u"90"},
         {LogFrequencyParameterText, 3.0, u"1000 Hz", u"1e3"},
@@ -87,6 +89,7 @@ TEST(Units, TypedTextMeansWhatIsShown) {
         {FrequencyParameterText, 12500, u"12.5 kHz", u"12.5 kHz"},
         {PanParameterText, -0.5, u"50% left", u"-50"},
         {PanParameterText, -0.29, u"29% left", u"29% left"},
+        {PanParameterText, -0.3, u"30% left", u"30L"},
         {PanParameterText, 0.0, u"center", u"center"},
     };
     for (const auto& c : cases) {
