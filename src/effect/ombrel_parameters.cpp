@@ -58,7 +58,8 @@ const Row rows[] = {
      "depends on the <reference>Mode</reference> parameter."},
     {Type::Bool, "Swap", "Swap carrier and modulator", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,
      "<name>Swap carrier and modulator</name> exchanges the carrier and modulator signals. By default the "
-     "carrier (usually a synth) is the main input and the modulator (usually a voice) is the side chain."},
+     "carrier (usually a synth) is the main input and the modulator (usually a voice) is the side chain. "
+     "Presets and a click on <reference>Random</reference> switch it off, so switch it on again afterwards."},
     {Type::Bool, "LREncoding", "LR encoding", 0, 1, 0, Scaling::Linear, nullptr, "", false, false,
      "<name>LR encoding</name> exchanges the standard side-chain input for the input stereo - the left "
      "channel becomes the carrier, the right channel the modulator. Presets and a click on "
