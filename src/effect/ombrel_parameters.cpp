@@ -78,7 +78,7 @@ const Row rows[] = {
     {Type::Float, "Gate", "Gate threshold", 0, 2, 0, Scaling::Linear, &SquaredVolumeParameterText, "", true,
      true,
      "<name>Gate threshold</name> controls the per-band noise gate threshold. Set it by ear: the more bands "
-     "there are, the higher it has to be."},
+     "there are, the higher it has to be. The hiss of a microphone often needs -20 dB or more."},
     {Type::Float, "GateRatio", "Gate ratio", 1, 20, 2, Scaling::Square, nullptr, "{0.1} : 1", true, true,
      "<name>Gate ratio</name> controls the per-band noise gate ratio. The higher it is, the steeper and "
      "rougher the gate is."},
