@@ -89,8 +89,8 @@ TwPresetDocument::Content TwPresetDocument::Refresh() {
         const auto root = std::make_shared<TwXMLItem>();
         if (root->Parse(bytes))
             content_ = {root, IsWholeDocument(bytes, *root) ? State::Loaded : State::Damaged};
-        else if (bytes.GetSize() == 0)
-            content_.state = State::Loaded;
+        else if (bytes.GetSize() == 0) // left by a power failure or a synced folder
+            content_ = {MakeStarters(), State::Loaded};
     } catch (const TwException&) {
         // The state tells how far it got.
     }

@@ -28,8 +28,8 @@ public:
     /// The file is called `name` + "presets.xml".
     static std::shared_ptr<TwPresetDocument> Get(const TwString& name);
 
-    /// What the file holds now, or the starter presets as long as there is no file. Empty, but never null,
-    /// when it cannot be read.
+    /// What the file holds now, or the starter presets while there is no file, or one without a byte. Empty,
+    /// but never null, when it cannot be read.
     TwPresets Read();
     /// Tells the user when the file cannot be read, or not to its end; otherwise empty. It is never
     /// overwritten.

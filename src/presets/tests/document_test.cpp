@@ -202,6 +202,8 @@ TEST_F(Document, StartersAreThereUntilTheUserHasAFile) {
     EXPECT_TRUE(Names().empty());
     Write(File(), "not markup");
     EXPECT_TRUE(Names().empty()) << "and nothing takes the place of a damaged file";
+    Write(File(), "");
+    EXPECT_EQ(Names(), starters) << "but an empty one is no choice of the user";
 
     std::filesystem::remove(File());
     const std::string older = folder.path + "/Thingpresets.xml";
