@@ -163,8 +163,12 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, TwFrame& frame, const Modulati
     }
     TwButton* const menu = AddIconButton(this, "LFOMenu", TwStdIcon::Process);
     menu->layoutRatio.x = 0;
-    menu->SetHelpText(Translate("<name><img icon=process> button</name> displays an additional menu "
-                                "containing features for modulator presets and randomization."));
+    menu->SetHelpText(Translate(
+        "<name><img icon=process> button</name> displays an additional menu containing features for "
+        "modulator presets and randomization. While <reference>Enable modulators</reference> is off, none of "
+        "the four moves anything, whatever their check boxes show, and their names are pale. If you hear no "
+        "change after <reference>Randomize</reference>, choose it again: it often picks points of graphs "
+        "that are off."));
     menu->onClick = [this, menu] { ShowMenu(*menu); };
     row->AppendControl(menu);
     Update();
@@ -179,8 +183,11 @@ void ModulatorStrip::OnRefresh(const TwOnItemParams<uint32_t>& params) {
 void ModulatorStrip::Update() {
     for (const auto& item : items_) {
         const bool isLearning = item->modulator.IsLearning();
-        item->button->SetContent(
-            MakeText(isLearning ? TwString("REC") : Format("Modulator {0}", item->index + 1), isLearning));
+        TwContent name =
+            MakeText(isLearning ? TwString("REC") : Format("Modulator {0}", item->index + 1), isLearning);
+        if (!frame_.modulatorsEnabled && !isLearning)
+            name->textAlpha = 127; // it moves nothing, whatever its box shows
+        item->button->SetContent(std::move(name));
         item->box->Invalidate();
     }
 }

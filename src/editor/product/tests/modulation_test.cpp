@@ -69,6 +69,20 @@ TEST_F(Modulation, EscapeTakesBackAnAttachmentThatHasLearnedNothing) {
     }
 }
 
+TEST_F(Modulation, NamesArePaleWhileAllModulatorsAreOff) {
+    const auto isPale = [&] {
+        return static_cast<const TwControlContent&>(Get("lfo0")).GetContent()->textAlpha < 255;
+    };
+    EXPECT_FALSE(isPale());
+    Press(Get("LFOMenu"), Event::LeftDown);
+    display.Click(100, Learn, display.GetWindowCount() - 1); // its first line is "Enable modulators"
+    instance.Pump();
+    EXPECT_TRUE(isPale());
+    plugin.SelectSlot(1);
+    instance.Pump();
+    EXPECT_FALSE(isPale());
+}
+
 TEST_F(Modulation, AnAttachedControllerIsKept) {
     const std::function<void()> closings[] = {[&] { Type(TwKeyReturn, 1); }, [&] { Type(TwKeyEscape, 1); },
                                               [&] { instance.editor.Detach(); }};
