@@ -71,11 +71,13 @@ constexpr int PresetsId = 100, RandomizeId = 101; // in the menu; lower ones are
 
 constexpr SettingRow<Settings> DepthRows[] = {
     {{"EnvelopeDepth", "Custom shape",
-      "<name>Custom shape</name> mixes in a curve of your own. Draw it with <reference>Edit</reference>.",
+      "<name>Custom shape</name> mixes in a curve of your own. Draw it with <reference>Edit</reference>, and "
+      "turn this up: at 0%, the curve changes nothing.",
       ValueRow::Percents, 0, 1, 0},
      &Settings::envelopeDepth},
     {{"StepDepth", "Step sequencer",
-      "<name>Step sequencer</name> mixes in steps. Draw them with <reference>Edit</reference>.",
+      "<name>Step sequencer</name> mixes in steps. Draw them with <reference>Edit</reference>, and turn this "
+      "up: at 0%, the steps change nothing.",
       ValueRow::Percents, 0, 1, 0},
      &Settings::stepDepth},
     {{"Smoothness", "Smoothness",
