@@ -90,7 +90,7 @@ MainMenu::MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffec
 
 TwWindow* MainMenu::MakeStyles() {
     styles_.reset(); // it writes its place down, where the next one reads it
-    style_.Update(); // or the choice made elsewhere would be lost
+    style_.Refresh();
     styles_ = std::make_unique<StyleWindow>(window_, style_);
     return styles_.get();
 }

@@ -38,7 +38,10 @@ void ProductEditor::SetScale(double scale) {
 
 void ProductEditor::OnPump() {
     TwFrameEditor::OnPump();
-    style_->Update();
+    if (++pumps_ % 32 == 0) // about once a second
+        style_->Refresh();
+    else
+        style_->Update();
 }
 
 void ProductEditor::CreateContents(TwWindow& window) {

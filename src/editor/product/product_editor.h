@@ -26,4 +26,5 @@ private:
 
     TwTarnwellAudioEffectPlugin& plugin_;
     std::unique_ptr<ProductStyle> style_;
+    unsigned pumps_ = 0;
 };
