@@ -46,7 +46,8 @@ void TwParameterTable::SetParameterIfChanged(int index, double value, bool silen
     if (std::isnan(value)) return;
     Tell("TwAudioPlugin::SetParameterIfChanged", index, [&](TwAutomationAdapter& adapter, int sub) {
         const double limited = std::clamp(value, 0.0, 1.0);
-        if (std::fabs(std::clamp(adapter.GetParameter(sub), 0.0, 1.0) - limited) > 1e-7)
+        // Qtractor and MusE keep six digits and write them back when a project is loaded.
+        if (std::fabs(std::clamp(adapter.GetParameter(sub), 0.0, 1.0) - limited) > 1e-6)
             adapter.SetParameter(sub, limited, silent);
     });
 }

@@ -208,15 +208,20 @@ TEST_F(Vst2Host, HearsWhatTheUserHoldsUnlessItWouldCrash) {
     }
 }
 
+// Qtractor and MusE do so when they load a project, rounded to six digits.
 TEST_F(Vst2Host, TakesNoChangeFromAHostThatWritesBackWhatItHasRead) {
     Open();
     GainPlugin& plugin = *GainPlugin::last;
-    plugin.SetParameter(GainPlugin::Gain, 0.3);
+    const double gain = 32 / 127.0; // as a MIDI controller sets it
+    plugin.SetParameter(GainPlugin::Gain, gain);
     plugin.changes = 0;
-    for (int i = 0; i < effect->numParams; ++i)
-        effect->setParameter(effect, i, effect->getParameter(effect, i));
+    for (int i = 0; i < effect->numParams; ++i) {
+        const float value = effect->getParameter(effect, i);
+        effect->setParameter(effect, i, value);
+        effect->setParameter(effect, i, std::round(value * 1e6f) / 1e6f);
+    }
     EXPECT_EQ(plugin.changes, 0);
-    EXPECT_EQ(plugin.GetParameter(GainPlugin::Gain), 0.3);
+    EXPECT_EQ(plugin.GetParameter(GainPlugin::Gain), gain);
 }
 
 // Hosts play automation on the audio thread, also while a preset loads.

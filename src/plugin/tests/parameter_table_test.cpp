@@ -129,9 +129,9 @@ TEST(ParameterTable, HostsSeeTheRangeOnly) {
         EXPECT_EQ(adapter->values[0], stored);
     }
     adapter->sets = 0;
-    table.SetParameterIfChanged(0, 0.3 + 0.9e-7);
+    table.SetParameterIfChanged(0, 0.3 + 0.9e-6);
     EXPECT_EQ(adapter->sets, 0);
-    table.SetParameterIfChanged(0, 0.3 + 2e-7);
+    table.SetParameterIfChanged(0, 0.3 + 2e-6);
     EXPECT_EQ(adapter->sets, 1);
 
     // A host that writes back what it has read changes nothing.
