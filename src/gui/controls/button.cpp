@@ -116,6 +116,8 @@ bool TwButton::OnUnusedEvent(const TwSystemEvent& event) {
 }
 
 bool TwButton::OnEnter(const TwSystemEvent& event) {
+    if (event.type == TwSystemEvent::Activation && std::exchange(isPushedByEnter_, false))
+        Invalidate(); // the key will come up in another window
     const bool isDown = event.type == TwSystemEvent::KeyDown;
     if (event.key != TwKeyReturn || !(isDown || event.type == TwSystemEvent::KeyUp)) return false;
     // The key may have gone down elsewhere, as in the window that opened this one; held, it goes down again.

@@ -89,6 +89,22 @@ TEST_F(Buttons, ForgetAPressThatNeverEnds) {
     EXPECT_TRUE(isPressed());
     other.SetFocus();
     EXPECT_FALSE(isPressed());
+    button.SetEmphasized(); // Enter is for it, too
+    const auto activate = [&](bool gained) {
+        TwSystemEvent event{Event::Activation};
+        event.gained = gained;
+        display.Send(event);
+        gui.Pump();
+    };
+    for (TwControl* const focused : {static_cast<TwControl*>(&button), static_cast<TwControl*>(&window)}) {
+        activate(true);
+        focused->SetFocus();
+        Key(Event::KeyDown);
+        EXPECT_TRUE(isPressed());
+        activate(false); // another window has opened
+        EXPECT_FALSE(isPressed());
+        Key(Event::KeyUp);
+    }
     EXPECT_EQ(TakeLog(), "");
 }
 
