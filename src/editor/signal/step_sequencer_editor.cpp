@@ -37,6 +37,14 @@ void TwStepSequencerEditor::Graph::Draw(const TwGraphEditor& editor, TwDrawer& d
               {Fade(color, 100), color, TwColorOp::Alphablend});
 }
 
+bool TwStepSequencerEditor::Graph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event) {
+    if (event.IsPress()) std::ranges::copy(window_.steps_.stepTypes, pressedTypes_);
+    const bool used = TwBarGraph::OnMouseEvent(editor, event);
+    if (used && event.type == TwSystemEvent::KeyDown) // the steps are taken back
+        std::ranges::copy(pressedTypes_, window_.steps_.stepTypes);
+    return used;
+}
+
 // --- The window --------------------------------------------------------------------------------------------
 
 TwStepSequencerEditor::TwStepSequencerEditor(TwWindow& owner, const TwString& name, const Settings& steps,

@@ -39,7 +39,9 @@ private:
 
     private:
         void Draw(const TwGraphEditor& editor, TwDrawer& drawer) override;
+        bool OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event) override;
         TwStepSequencerEditor& window_;
+        uint8_t pressedTypes_[Settings::MaxSteps] = {}; // the shapes when the mouse was pressed
         float period_[Settings::PeriodLength];
     };
 

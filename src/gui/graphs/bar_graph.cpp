@@ -41,13 +41,18 @@ void TwBarGraph::Draw(const TwGraphEditor& editor, TwDrawer& drawer) {
 bool TwBarGraph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event) {
     if (!event.way.empty())
         return event.Follow([&](const TwSystemEvent& step) { return OnMouseEvent(editor, step); });
-    const bool isMove = event.type == TwSystemEvent::MouseMove && editor.HasMouseCapture();
+    if (event.IsPress() || event.IsRelease()) {
+        last_.reset();
+        drawn_.emplace();
+    }
+    if (event.type == TwSystemEvent::KeyDown && event.key == TwKeyEscape && editor.HasMouseCapture())
+        return TakeBack(editor);
+    const bool isMove = event.type == TwSystemEvent::MouseMove && editor.HasMouseCapture() && drawn_;
     const bool isLeft =
         event.type == TwSystemEvent::LeftDown || (isMove && event.state & TwSystemEvent::LeftButton);
     const bool isRight =
         event.type == TwSystemEvent::RightDown || (isMove && event.state & TwSystemEvent::RightButton);
     const int count = GetCount();
-    if (!isMove) last_.reset();
     if (count < 1 || !(isLeft || isRight)) return false;
 
     const TwPlotTransform transform = GetTransform(editor, count);
@@ -59,7 +64,9 @@ bool TwBarGraph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event)
     const double value = transform.y.ToValue(point.y);
     const auto set = [&](int i, double to) {
         if (i < seen.first || i > seen.last) return;
+        Change& change = drawn_->try_emplace(i, Change{getValue(i), 0}).first->second;
         setValue(i, isLeft ? std::clamp(to, values.from, values.to) : baseValue);
+        change.to = getValue(i);
         OnBarChanged.Post(&editor.GetGui().events, {{nullptr, this}, i});
     };
     // A fast mouse is seen only here and there: the bars that it has passed get what lies on its way.
@@ -72,5 +79,17 @@ bool TwBarGraph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event)
     last_ = {bars, value};
     const int first = std::min(start, bars.first), last = std::max(start, bars.last);
     editor.Invalidate({transform.x.ToInner(first), plot.top, transform.x.ToInner(last + 1), plot.bottom});
+    return true;
+}
+
+bool TwBarGraph::TakeBack(TwGraphEditor& editor) {
+    if (!drawn_) return false;
+    for (const auto& [i, change] : *drawn_) {
+        if (i >= GetCount() || getValue(i) != change.to) continue; // others have set it since
+        setValue(i, change.from);
+        OnBarChanged.Post(&editor.GetGui().events, {{nullptr, this}, i});
+    }
+    drawn_.reset();
+    editor.Invalidate();
     return true;
 }

@@ -2,7 +2,10 @@
 
 #include "gui/graphs/graph_editor.h"
 
+#include <map>
+
 /// A row of values as bars. The left button sets those that the pointer passes, the right one resets them.
+/// Escape takes back what the held button did.
 ///
 /// The values belong to others: `Link` tells where they are, or, for values that need more care than a
 /// variable, the three functions do.
@@ -38,10 +41,16 @@ private:
         return {editor.GetPlot(), {0, double(count)}, values, editor.GetZoomX(), editor.GetZoomY(), true};
     }
 
+    bool TakeBack(TwGraphEditor& editor);
+
     /// What the mouse changed last, while a button is held, and the value there.
     struct Touched {
         Bars bars;
         double value;
     };
     std::optional<Touched> last_;
+    struct Change {
+        double from, to;
+    };
+    std::optional<std::map<int, Change>> drawn_; // since the press; none once that was taken back
 };

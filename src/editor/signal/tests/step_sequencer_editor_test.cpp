@@ -37,12 +37,17 @@ TEST_F(StepSequencer, StepsAreDrawnWithTheChosenShapeUntilCancel) {
     auto& graph = Find<TwGraphEditor>(*editor, {"graph"});
     EXPECT_EQ(graph.axisX.ticks.size(), 9u);
     const TwRect plot = graph.GetPlot();
-    const auto draw = [&](double share) {
+    const auto draw = [&](double share, bool isTakenBack = false) {
         TwSystemEvent event;
         event.type = TwSystemEvent::LeftDown;
         event.x = graph.GetWindowOrigin().x + plot.left + int((plot.right - plot.left) * share);
         event.y = graph.GetWindowOrigin().y + plot.top;
         graph.DispatchSystemEvent(event);
+        if (isTakenBack) {
+            TwSystemEvent escape{TwSystemEvent::KeyDown, event.x, event.y, TwSystemEvent::LeftButton};
+            escape.key = TwKeyEscape;
+            graph.DispatchSystemEvent(escape);
+        }
         event.type = TwSystemEvent::LeftUp;
         graph.DispatchSystemEvent(event);
         gui.Pump();
@@ -50,6 +55,8 @@ TEST_F(StepSequencer, StepsAreDrawnWithTheChosenShapeUntilCancel) {
     draw(0.3);
     EXPECT_NEAR(steps.stepValues[2], 1, 0.01);
     EXPECT_EQ(steps.stepTypes[2], 7);
+    draw(0.4, true);
+    EXPECT_EQ(steps.stepValues[3], 0.5f);
     EXPECT_EQ(steps.stepTypes[3], 0);
     Click("Type7"); // lets go of it
     draw(0.4);
