@@ -68,6 +68,25 @@ TEST_F(EqualizerEditor, BandsAreDraggedAndHeard) {
     EXPECT_GE(changes, 4);
 }
 
+TEST_F(EqualizerEditor, EscapeTakesBackADrag) {
+    Event escape{Event::KeyDown, 0, 0, Event::LeftButton};
+    escape.key = TwKeyEscape;
+    for (const Event::Type press : {Event::LeftDown, Event::LeftDoubleClick}) { // of a band, beside all
+        const std::vector<BandPoint> before(std::begin(equalizer.bands), std::end(equalizer.bands));
+        Mouse(press, press == Event::LeftDown ? GetBand(3) : GetPoint(2.2, -15), Event::LeftButton);
+        Mouse(Event::MouseMove, GetPoint(2.5, 12), Event::LeftButton);
+        display.Send(escape);
+        Mouse(Event::MouseMove, GetPoint(2.5, -12), Event::LeftButton);
+        EXPECT_EQ(equalizer.listenBand, -1);
+        Mouse(Event::LeftUp, GetPoint(2.5, -12));
+        for (size_t i = 0; i < before.size(); ++i) {
+            EXPECT_EQ(equalizer.bands[i].position, before[i].position) << i;
+            EXPECT_EQ(equalizer.bands[i].gain, before[i].gain) << i;
+            EXPECT_EQ(equalizer.bands[i].enabled, before[i].enabled) << i;
+        }
+    }
+}
+
 TEST_F(EqualizerEditor, ADragThatEndsOverAMenuEnds) {
     Mouse(Event::LeftDown, GetBand(3), Event::LeftButton);
     TwWindow menu(window, {}, {});
@@ -371,7 +390,8 @@ TEST_F(EqualizerDialogs, ListeningEndsWithTheWindow) {
         gui.Pump();
         ASSERT_EQ(equalizer.GetSections().size(), 1u) << int(keys) << ' ' << equalizer.listenBand;
         EXPECT_EQ(equalizer.freeListenActive, keys != 0);
-        Press(TwKeyEscape);
+        display.GetWindow(GetFront()).client->OnCloseRequested();
+        gui.Pump();
         EXPECT_FALSE(dialog.IsOpen());
         EXPECT_EQ(equalizer.GetSections().size(), all);
     }
