@@ -13,6 +13,7 @@
 #include "gui/items/tree.h"
 #include "gui/values/value_kinds.h"
 
+#include <algorithm>
 #include <span>
 
 namespace {
@@ -44,6 +45,10 @@ bool SpaceChecks(const TwControl& control) {
 }
 bool HasMovableItems(const TwControl& control) {
     return Check<TwListBox>(control, [](auto& list) { return list.itemMovable; });
+}
+bool CanDraw(const TwControl& control) {
+    return Check<TwGraphEditor>(
+        control, [](auto& editor) { return std::ranges::any_of(editor.GetGraphs(), &TwGraph::interactive); });
 }
 bool CanZoom(const TwControl& control) {
     return Check<TwGraphEditor>(control, [](auto& editor) { return editor.canZoomX || editor.canZoomY; });
@@ -157,6 +162,9 @@ constexpr Line GraphEditorLines[] = {
     {"<control>Drag using the left mouse button while holding Alt and Ctrl</control> to scroll the view. "
      "This is not possible when zoomed all the way out.",
      CanZoomBothWays},
+    {"<control>Escape</control> takes back what you are drawing or dragging, as long as the mouse button is "
+     "held.",
+     CanDraw},
 };
 
 constexpr Line ListLines[] = {
