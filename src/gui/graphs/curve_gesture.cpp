@@ -320,8 +320,11 @@ void CurveGesture::Follow(TwEnvelope curve) {
         for (int i = 0; i < count; ++i) {
             const Point& known = *envelope_.points[i];
             Point& point = *curve.points[i];
-            if (IsHeld(i)) point = known;
             point.flags = uint8_t((point.flags & ~Point::Selected) | (known.flags & Point::Selected));
+            if (!IsHeld(i)) continue;
+            // Another preset brings its own: Escape must not put that of the old one there.
+            if (before_ && before_->points.Count() == count && point != known) *before_->points[i] = point;
+            point = known;
         }
     }
     if (before_ && before_->points.Count() == count && curve.points.Count() == count) {

@@ -391,6 +391,12 @@ TEST(CurveGesture, EscapeTakesBackWhatTheHeldButtonDid) {
     curve.gesture.Follow(Curve{{0, 100}, {600, 900}, {750, 700}}.envelope); // a host moves the others
     curve.Press(TwKeyEscape, Left);
     EXPECT_EQ(curve.Describe(), "0,100 500,500 750,700");
+    curve.Send(Event::LeftUp, 600, 900);
+    curve.Send(Event::LeftDown, 500, 500, Left);
+    curve.Send(Event::MouseMove, 600, 900, Left);
+    curve.gesture.Follow(Curve{{0, 100}, {300, 200}, {750, 700}}.envelope); // another preset
+    curve.Press(TwKeyEscape, Left);
+    EXPECT_EQ(curve.Describe(), "0,100 300,200 750,700");
 }
 
 TEST(CurveGesture, BendsSegments) {
