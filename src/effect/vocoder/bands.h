@@ -96,7 +96,7 @@ struct VocoderBankState {
     VocoderBandArray<double> meanSquare = {}, level = {};
     /// What whitening remembers: the signal's peak, a level, and how many samples ago that was reached.
     VocoderBandArray<double> peak = {}, recent = {}, age = {};
-    /// How much of that level is forgotten at once: from 1 after a change to 0.
+    /// How little that counts: from 1 after a change to 0.
     VocoderBandArray<double> doubt = {};
 };
 

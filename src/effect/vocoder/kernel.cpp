@@ -72,7 +72,7 @@ void VocoderKernel::ChangeVoice(const VocoderTask& task, const VocoderBands& ban
     if (std::exchange(frozenVersion_, bands.frozenVersion) != bands.frozenVersion && task.parameters.freeze)
         playing_->SetLevels(bands.frozenLevels);
     if (!std::exchange(sounds_, true)) return;
-    playing_->DoubtLevels();
+    if (!playing_->WhitensAs(*leaving_)) playing_->DoubtLevels();
 
     const auto samples = [&](double seconds) { return int(seconds * task.plan.sampleRate) + 1; };
     fadeLength_ = samples(goesOn ? 0.01 : 0.02);

@@ -601,6 +601,26 @@ TEST(VocoderKernel, WhiteningGoesOnInNewFilters) {
     EXPECT_LT(bends[0], 3 * bends[1]);
 }
 
+TEST(VocoderKernel, WhiteningHearsNoChangeBetweenEqualSettings) {
+    Channels note = sound;
+    for (int c = 0; c < 2; ++c)
+        for (int i = 0; i < 24000; ++i) note[c][i] = float(std::fmod(i * 55 / 48000.0, 1) - 0.5);
+    const auto play = [&](int otherSettings) {
+        Player player;
+        player.parameters.whitening = 1.0;
+        player.Play(note);
+        player.parameters.settingsVersion = otherSettings;
+        Channels outputs(2, std::vector<float>(24000));
+        ProcessBlock(player.vocoder, player.bands, player.parameters, note, outputs, 0, 24000);
+        return outputs;
+    };
+    Channels difference = play(1);
+    const Channels expected = play(0);
+    for (int c = 0; c < 2; ++c)
+        for (int i = 0; i < 24000; ++i) difference[c][i] -= expected[c][i];
+    EXPECT_LE(Peak(difference), 1e-5 * Peak(expected));
+}
+
 /// The limit on bursts must not be heard in notes, whose pulses come after pauses, too.
 TEST(VocoderKernel, WhiteningLeavesLowNotesAsTheyAre) {
     constexpr int Length = 24000;
