@@ -35,6 +35,7 @@ VocoderKernel::VocoderKernel() : VocoderKernel(VocoderVariants[0]) {
 void VocoderKernel::SetFormat(int channels, bool isFrozen) {
     channels_ = std::clamp(channels, 0, VocoderMaxChannels);
     sounds_ = false;
+    ++jumps_; // no way leads from what was before to what comes
     fadeLeft_ = 0;
     playing_->Silence(isFrozen);
 }

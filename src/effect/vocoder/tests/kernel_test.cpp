@@ -646,6 +646,23 @@ TEST(VocoderKernel, WhiteningLeavesLowNotesAsTheyAre) {
     EXPECT_LE(Peak(difference), 1e-5 * Peak(expected));
 }
 
+/// Hosts start anew before each export.
+TEST(VocoderKernel, StartsWithTheSettingsOfNow) {
+    Player moved, fresh;
+    moved.Play(sound);
+    moved.vocoder.kernel->SetFormat(2);
+    Channels outputs[2];
+    for (Player* player : {&moved, &fresh}) {
+        player->parameters.formantShift = 0.3;
+        player->parameters.attack = 0.01;
+        player->vocoder.Plan(player->bands, player->parameters);
+        Channels& out = outputs[player == &moved];
+        out.assign(2, std::vector<float>(24000));
+        ProcessBlock(player->vocoder, player->bands, player->parameters, sound, out, 0, 24000);
+    }
+    EXPECT_EQ(outputs[0], outputs[1]);
+}
+
 TEST(VocoderKernel, PlaysNothingOld) {
     const struct {
         const char* name;
