@@ -3,6 +3,7 @@
 #include "io/xml.h"
 
 #include <cstdint>
+#include <exception>
 #include <memory>
 
 /// What a class needs to write its settings into a document or to read them back.
@@ -66,6 +67,25 @@ public:
             list.Append(std::move(object));
         }
     }
+};
+
+/// Damage costs only itself: whoever reads settings in parts goes on behind one that throws, and rethrows the
+/// first failure at the end.
+class FirstFailure {
+public:
+    template<class F> void Catch(const F& part) {
+        try {
+            part();
+        } catch (...) {
+            if (!failure_) failure_ = std::current_exception();
+        }
+    }
+    void Rethrow() const {
+        if (failure_) std::rethrow_exception(failure_);
+    }
+
+private:
+    std::exception_ptr failure_;
 };
 
 /// A context with a document of its own.

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <exception>
 #include <memory>
 #include <vector>
 
@@ -170,13 +169,11 @@ bool TwSignalGenerator::Save(TwXMLItem& item) {
 void TwSignalGenerator::Load(TwXMLItem& item) {
     const TwStoreContext context(false, &item);
     const std::unique_ptr<TwSignalGeneratorSettings> settings = CopySettings();
-    std::exception_ptr failure;
-    try {
+    FirstFailure failure;
+    failure.Catch([&] {
         settings->Store(context);
         StoreCurrentPresetIndex(context);
-    } catch (...) {
-        failure = std::current_exception();
-    }
+    });
     {
         std::shared_ptr<const TwAudioSample> old;
         TwLockGuard guard(lock);
@@ -187,7 +184,7 @@ void TwSignalGenerator::Load(TwXMLItem& item) {
     }
     Update();
     AnalyzeSample();
-    if (failure) std::rethrow_exception(failure);
+    failure.Rethrow();
 }
 
 void StoreStepSequence(const TwStoreContext& context, float* values, int32_t& count, uint8_t* types) {

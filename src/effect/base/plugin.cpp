@@ -67,14 +67,13 @@ bool TwPlugin::SaveSettings(TwXMLItem& item) {
 
 bool TwPlugin::LoadSettings(TwXMLItem& item) {
     LoadParameters(0, info.parameterCount, item, false);
-    try {
+    FirstFailure failure;
+    failure.Catch([&] {
         TwLockGuard guard(lock);
         Store(TwStoreContext(false, &item));
-    } catch (...) {
-        FinishLoading();
-        throw;
-    }
+    });
     FinishLoading();
+    failure.Rethrow();
     return false;
 }
 

@@ -199,8 +199,6 @@ private:
     void UseSettings();
     void StoreControllers(const TwStoreContext& context);
     void StepPresets(int steps, const TwPresets& all);
-    /// False when not everything could be read.
-    bool StoreStandardSettings(const TwStoreContext& context);
 
     void GenerateRandomModulation(const RandomSources& sources);
     void StepPresetsBy(int channel, int source, double value);

@@ -257,8 +257,7 @@ void TwModulationDriver::RemoveHostRanges(TwXMLItem& stored) {
         for (const char* name : RangeNames) target.GetItem()->RemoveAttribute(TwString::Literal(name));
 }
 
-std::exception_ptr TwModulationDriver::StoreTargets(const TwStoreContext& context,
-                                                    const TwModulationTarget::Form& form) {
+void TwModulationDriver::StoreTargets(const TwStoreContext& context, const TwModulationTarget::Form& form) {
     std::vector<TwModulationTarget> stored;
     bool learning;
     {
@@ -271,17 +270,17 @@ std::exception_ptr TwModulationDriver::StoreTargets(const TwStoreContext& contex
         if (learning) KeepLearned(stored); // whoever loads it does not go on learning
         for (TwModulationTarget& target : stored)
             target.Store({true, context.item->AddSubItem("Parameter")}, plugin_, form);
-        return nullptr;
+        return;
     }
 
-    std::exception_ptr failure;
+    FirstFailure failure;
     const auto load = [&](TwModulationTarget& target, TwXMLItem* item) {
-        try {
+        bool complete = false;
+        failure.Catch([&] {
             target.Store({false, item}, plugin_, form);
-        } catch (...) {
-            target.enabled = false; // half of it would move the parameter anywhere
-            if (!failure) failure = std::current_exception();
-        }
+            complete = true;
+        });
+        if (!complete) target.enabled = false; // half of it would move the parameter anywhere
     };
     stored.resize(1);
     if (context.item->GetSubItem("Parameter")) {
@@ -292,5 +291,5 @@ std::exception_ptr TwModulationDriver::StoreTargets(const TwStoreContext& contex
         load(stored[0], context.item);
     }
     SetTargets(std::move(stored));
-    return failure;
+    failure.Rethrow();
 }

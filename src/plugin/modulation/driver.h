@@ -6,7 +6,6 @@
 #include "plugin/modulation/modulation.h"
 #include "plugin/modulation/target.h"
 
-#include <exception>
 #include <span>
 #include <vector>
 
@@ -104,8 +103,8 @@ protected:
     /// Leaves a new target, disabled.
     void ResetTargets();
     /// One item for each target. Reading replaces them and takes older settings, too, whose only target lies
-    /// in the driver's own item. What cannot be read costs one target; the first failure is returned.
-    std::exception_ptr StoreTargets(const TwStoreContext& context, const TwModulationTarget::Form& form);
+    /// in the driver's own item. Damage costs one target.
+    void StoreTargets(const TwStoreContext& context, const TwModulationTarget::Form& form);
     /// Replaces the targets, under `lockC`.
     void SetTargets(std::vector<TwModulationTarget> replacement);
     void RefreshEditors();
@@ -121,9 +120,8 @@ protected:
     }
 
     /// All drivers of a kind, as items with a number from 0. `omitUntouched` leaves out those that are like
-    /// new ones. Reading leaves nothing of what was before. What cannot be read costs only itself; the result
-    /// is false then.
-    template<class Driver> static bool StoreDrivers(const TwStoreContext& context, const TwString& name,
+    /// new ones. Reading leaves nothing of what was before. Damage costs one driver.
+    template<class Driver> static void StoreDrivers(const TwStoreContext& context, const TwString& name,
                                                     std::span<Driver> drivers, bool omitUntouched) {
         bool complete = true;
         for (size_t i = 0; i < drivers.size(); ++i) {
@@ -146,7 +144,7 @@ protected:
                 item->HasSameContent(GetUntouched(drivers[i]), {"EnabledSideChain", "CurrentPresetIndex"}))
                 item->Delete();
         }
-        return complete;
+        if (!complete && !context.saving) throw TwException(Translate("Some settings are damaged."));
     }
 
     TwModulation& modulation_;

@@ -63,13 +63,12 @@ public:
 
     /// Gives it the settings of a new one. What runs goes on, and the automated value is the host's.
     void Reset();
-    /// With `full`, the targets and whether it is enabled, too. Presets do without. When something cannot be
-    /// read, everything else is, and then the exception is thrown.
+    /// With `full`, the targets and whether it is enabled, too. Presets do without.
     void Store(const TwStoreContext& context, bool full = true);
     /// Takes what hosts see out of a stored modulator, but for its envelope, its steps and its tempo.
     static void RemoveParameters(TwXMLItem& stored);
     /// All modulators, as items "LFO0" and so on; see `StoreDrivers`.
-    static bool StoreAll(const TwStoreContext& context, std::span<TwLFO> modulators, bool omitUntouched);
+    static void StoreAll(const TwStoreContext& context, std::span<TwLFO> modulators, bool omitUntouched);
 
     double Get(Parameter::Index index) const { return parameters[index].Current(); }
     TwPluginParameter parameters[Parameter::Count];

@@ -21,27 +21,6 @@ void StoreMIDIReset(const TwStoreContext& context, TwMIDIResetProcessor::Setting
     context.StoreDouble("Phase", settings.phase, 0.0);
 }
 
-/// Does one step after the other, whatever fails, and throws the first failure at the end.
-class Steps {
-public:
-    template<class F> void operator()(const F& step) {
-        try {
-            step();
-        } catch (...) {
-            Note(std::current_exception());
-        }
-    }
-    void Note(const std::exception_ptr& failure) {
-        if (!failure_) failure_ = failure;
-    }
-    void Finish() const {
-        if (failure_) std::rethrow_exception(failure_);
-    }
-
-private:
-    std::exception_ptr failure_;
-};
-
 } // namespace
 
 void TwLFO::StoreParameters(const TwStoreContext& context, Parameter::Item item) {
@@ -67,7 +46,7 @@ void TwLFO::StoreParameters(const TwStoreContext& context, Parameter::Item item)
 }
 
 void TwLFO::Store(const TwStoreContext& context, bool full) {
-    Steps step;
+    FirstFailure failure;
     const bool loading = !context.saving;
     if (full) {
         bool on = parameters[Parameter::Enabled].value != 0;
@@ -84,7 +63,7 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
     StoreInt(context, "CurrentPresetIndex", currentPresetIndex, 0, TwStoreContext::KeepMissing);
 
     if (full) {
-        step.Note(StoreTargets(context, {.backup = true}));
+        failure.Catch([&] { StoreTargets(context, {.backup = true}); });
         if (loading) {
             const TwLockGuard lock(plugin_.lockC);
             wasEnabled_ = parameters[Parameter::Enabled].value != 0; // the host may switch it off at once
@@ -107,14 +86,14 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
     StoreFlag(level, "Project", followerProject, true);
     StoreFlag(level, "Maximize", followerMaximize, false);
     StoreEnum(level, "FollowerMode", followerMode, TwVocabularyOf<FollowerModeNames>, Linear);
-    step([&] {
+    failure.Catch([&] {
         if (context.saving || level.item->GetSubItem("Advanced"))
             follower_->Store(level.Sub("Advanced"));
         else
             follower_->Reset();
     });
 
-    step([&] { envelope.Store(context.Sub("MIDIEnvelope")); });
+    failure.Catch([&] { envelope.Store(context.Sub("MIDIEnvelope")); });
     const TwStoreContext trigger = context.Sub("AudioEnvelope");
     StoreParameters(trigger, Parameter::Item::Envelope);
     StoreEnum(trigger, "Threshold", envelopeMode, TwVocabularyOf<EnvelopeModeNames>, Audio);
@@ -128,7 +107,7 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
     StoreParameters(pitch, Parameter::Item::Pitch);
     StoreFlag(pitch, "AutoTuneEnable", autoTuneEnabled, false);
 
-    step([&] {
+    failure.Catch([&] {
         TwXMLItem& signal = *context.Sub("Signal").item;
         if (loading)
             generator.Load(signal);
@@ -142,7 +121,7 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
         plugin_.ramps.Restart();
         plugin_.ui.Refresh(TwUILink::ModulatorButtons | TwUILink::ModulatorEditors);
     }
-    step.Finish();
+    failure.Rethrow();
 }
 
 void TwLFO::RemoveParameters(TwXMLItem& stored) {
@@ -166,6 +145,6 @@ void TwLFO::RemoveParameters(TwXMLItem& stored) {
     }
 }
 
-bool TwLFO::StoreAll(const TwStoreContext& context, std::span<TwLFO> modulators, bool omitUntouched) {
-    return StoreDrivers(context, "LFO", modulators, omitUntouched);
+void TwLFO::StoreAll(const TwStoreContext& context, std::span<TwLFO> modulators, bool omitUntouched) {
+    StoreDrivers(context, "LFO", modulators, omitUntouched);
 }

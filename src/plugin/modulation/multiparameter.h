@@ -61,10 +61,9 @@ public:
 
     /// Makes it as new.
     void Reset();
-    /// When something cannot be read, everything else is, and then the exception is thrown.
     void Store(const TwStoreContext& context);
     /// All multiparameters, as items "MultiParameter0" and so on; see `StoreDrivers`.
-    static bool StoreAll(const TwStoreContext& context, std::span<TwMultiParameter> all);
+    static void StoreAll(const TwStoreContext& context, std::span<TwMultiParameter> all);
     /// Moves the settings of one to another place. The others close up.
     static void Reorder(std::span<TwMultiParameter> all, int from, int to);
 

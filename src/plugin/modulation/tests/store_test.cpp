@@ -183,7 +183,7 @@ TEST(ModulatorStore, DamageCostsOnlyWhatIsDamaged) {
     rig.Aim(rig.modulators[0], 5);
     rig.Start(1, TwLFO::Random).sync.length.value = 4;
     TwXMLItem state("LFOs");
-    EXPECT_TRUE(TwLFO::StoreAll({true, &state}, rig.modulators, true));
+    TwLFO::StoreAll({true, &state}, rig.modulators, true);
     EXPECT_FALSE(state.GetSubItem("LFO2")); // like a new one
 
     TwXMLItem& signal = *state.GetSubItem("LFO1")->GetSubItem("Signal");
@@ -194,7 +194,7 @@ TEST(ModulatorStore, DamageCostsOnlyWhatIsDamaged) {
     state.GetSubItem("LFO0")->GetSubItem("Pitch")->SetAttribute("Accuracy", "-1e300");
     Rig other;
     other.Start(2, TwLFO::Normal);
-    EXPECT_FALSE(TwLFO::StoreAll({false, &state}, other.modulators, true));
+    EXPECT_THROW(TwLFO::StoreAll({false, &state}, other.modulators, true), TwException);
     EXPECT_EQ(other.modulators[0].targets[0].parameter, 5);
     EXPECT_EQ(other.modulators[0].targets[0].rangeMode, TwRangeMode::Interval);
     EXPECT_EQ(other.modulators[0].parameters[Parameter::Frequency].value, 0.1);
@@ -212,8 +212,8 @@ TEST(ModulatorStore, KeepsWhatHasNoTargetYet) {
     rig.Run(1000);
     TwXMLItem state("settings");
     const auto store = [&](bool saving, Rig& owner) {
-        EXPECT_TRUE(TwLFO::StoreAll({saving, &state}, owner.modulators, true));
-        EXPECT_TRUE(TwMultiParameter::StoreAll({saving, &state}, owner.multiParameters));
+        TwLFO::StoreAll({saving, &state}, owner.modulators, true);
+        TwMultiParameter::StoreAll({saving, &state}, owner.multiParameters);
     };
     store(true, rig);
     EXPECT_EQ(state.GetSubItems().Count(), 0);
@@ -380,7 +380,7 @@ TEST(MultiParameterStore, LimitsWhatItReads) {
         Parse(R"(<S><MultiParameter0 Mode="Banks"><Parameter ParameterName="Effect - Gain 1">Hello</Parameter>
                                   <Parameter ParameterName="Effect - Gain 2">0000803F</Parameter></MultiParameter0>
                                   <MultiParameter1 Name="Next"/></S>)");
-    EXPECT_FALSE(TwMultiParameter::StoreAll({false, &state}, rig.multiParameters));
+    EXPECT_THROW(TwMultiParameter::StoreAll({false, &state}, rig.multiParameters), TwException);
     ASSERT_EQ(multi.targets.size(), 2u);
     EXPECT_FALSE(multi.targets[0].enabled);
     EXPECT_TRUE(multi.targets[1].enabled);
