@@ -98,25 +98,20 @@ void OmbrelAudioEffectPlugin::Continue(const float* const* inputs, float* const*
 
 void OmbrelAudioEffectPlugin::Store(const TwStoreContext& context) {
     if (!context.saving) ++loadCount;
-    // What a document lacks stays as it is.
-    const auto sub = [&](const TwString& name) {
-        return context.saving ? context.item->GetOrAddSubItem(name) : context.item->GetSubItem(name);
-    };
     for (int i = 0; i < VocoderCurveCount; ++i) {
-        TwXMLItem* item = sub(TwString::Literal(VocoderCurves[i].storageKey));
-        if (!item) continue;
-        const TwStoreContext curve(context.saving, item);
+        const auto curve = context.FindSub(TwString::Literal(VocoderCurves[i].storageKey));
+        if (!curve) continue;
         if (context.saving) {
             // The host may be automating the points, and the audio thread must not wait for a document.
             const auto copy = [&] {
                 TwLockGuard guard(lock);
                 return bands.curves[i];
             };
-            copy().Store(curve);
+            copy().Store(*curve);
         } else {
-            bands.curves[i].Store(curve);
+            bands.curves[i].Store(*curve);
         }
-        StoreFlag(curve, "Enabled", bands.curveEnabled[i], false, TwStoreContext::KeepMissing);
+        StoreFlag(*curve, "Enabled", bands.curveEnabled[i], false, TwStoreContext::KeepMissing);
     }
     int32_t selected = selectedCurve;
     context.StoreInt("SelectedEnvelope", selected, 0, TwStoreContext::KeepMissing);
@@ -134,15 +129,14 @@ void OmbrelAudioEffectPlugin::Store(const TwStoreContext& context) {
         drawn = plan_.memory.gains;
         std::copy_n(bands.eq, bandCount, eq);
     }
-    if (TwXMLItem* item = sub("EQ")) {
-        const TwStoreContext gains(context.saving, item);
+    if (const auto gains = context.FindSub("EQ")) {
         for (int i = 0; i < bandCount; ++i) {
-            gains.StoreDouble(TwString::FromInt32(i), eq[i], 1.0, TwStoreContext::KeepMissing);
+            gains->StoreDouble(TwString::FromInt32(i), eq[i], 1.0, TwStoreContext::KeepMissing);
             if (!context.saving) bands.eq[i] = eq[i] = std::clamp(eq[i], 0.0, 2.0);
         }
     }
     StoreDrawnGains(context, drawn, {eq, size_t(bandCount)});
-    if (TwXMLItem* item = sub("Matrix")) StoreMatrix(TwStoreContext(context.saving, item));
+    if (const auto matrix = context.FindSub("Matrix")) StoreMatrix(*matrix);
     StoreLevels(context);
 }
 
@@ -150,18 +144,16 @@ void OmbrelAudioEffectPlugin::Store(const TwStoreContext& context) {
 /// gains as they were drawn, which come back with the number that they were drawn for.
 void OmbrelAudioEffectPlugin::StoreDrawnGains(const TwStoreContext& context, VocoderPlan::Memory::Gains gains,
                                               std::span<double> eq) {
-    const TwString name = "DrawnEQ";
     const int bandCount = int(eq.size());
     if (context.saving &&
         (gains.count == 0 || gains.count == bandCount || !std::equal(eq.begin(), eq.end(), gains.stretched)))
         return;
-    TwXMLItem* item = context.saving ? context.item->AddSubItem(name) : context.item->GetSubItem(name);
-    if (!item) return;
-    const TwStoreContext drawn(context.saving, item);
-    drawn.StoreInt("Count", gains.count, 0);
+    const auto drawn = context.FindSub("DrawnEQ");
+    if (!drawn) return;
+    drawn->StoreInt("Count", gains.count, 0);
     if (gains.count < 4 || gains.count > VocoderMaxBands) return;
     for (int i = 0; i < gains.count; ++i)
-        drawn.StoreDouble(TwString::FromInt32(i), gains.set[i], 1.0, TwStoreContext::WriteAlways);
+        drawn->StoreDouble(TwString::FromInt32(i), gains.set[i], 1.0, TwStoreContext::WriteAlways);
     if (context.saving) return;
 
     // Presets that were mixed at random may have brought the gains of another one.

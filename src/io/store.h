@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <exception>
 #include <memory>
+#include <optional>
 
 /// What a class needs to write its settings into a document or to read them back.
 ///
@@ -23,6 +24,10 @@ public:
 
     /// The same direction, on the subitem of that name, which is added when it is missing.
     TwStoreContext Sub(const TwString& name) const { return {saving, item->GetOrAddSubItem(name)}; }
+    /// The same for what documents may lack: nothing then.
+    std::optional<TwStoreContext> FindSub(const TwString& name) const {
+        return saving || item->GetSubItem(name) ? std::optional(Sub(name)) : std::nullopt;
+    }
 
     TwString GetAttribute(const TwString& name) const { return item->GetAttribute(name); }
 

@@ -39,8 +39,8 @@ void BandPoint::Store(const TwStoreContext& context) {
     context.StoreFlag("Harmonics.Linear", harmonicsLinear, false);
     context.StoreFlag("L", flagL, true);
     context.StoreFlag("R", flagR, true);
-    if (context.saving || context.item->GetSubItem("Harmonics"))
-        context.Sub("Harmonics").StoreByteArray16(harmonicEnabled, "Item", 0, 1);
+    if (const auto harmonics = context.FindSub("Harmonics"))
+        harmonics->StoreByteArray16(harmonicEnabled, "Item", 0, 1);
 }
 
 void BandPoint::SaveToFile(const TwString& path) {

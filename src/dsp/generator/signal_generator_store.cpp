@@ -12,15 +12,11 @@ namespace {
 
 constexpr auto KeepMissing = TwStoreContext::KeepMissing, WriteAlways = TwStoreContext::WriteAlways;
 
-/// A curve in an item of its own. When it is missing, the curve stays.
 void StoreCurve(const TwStoreContext& context, const TwString& name, TwEnvelope& curve) {
-    if (context.saving) {
-        const TwStoreContext sub = context.Sub(name);
-        sub.item->DeleteAllSubItems();
-        curve.Store(sub);
-    } else if (TwXMLItem* item = context.item->GetSubItem(name)) {
-        curve.Store(TwStoreContext(false, item));
-    }
+    const auto sub = context.FindSub(name);
+    if (!sub) return;
+    if (context.saving) sub->item->DeleteAllSubItems();
+    curve.Store(*sub);
 }
 
 /// Compressed, as the text of the item.
@@ -80,22 +76,19 @@ void TwSignalGeneratorSettings::StorePage(const TwStoreContext& context, bool is
 }
 
 void TwSignalGeneratorSettings::StoreSteps(const TwStoreContext& context) {
-    if (!context.saving && !context.item->GetSubItem("Step")) return;
-    const TwStoreContext sub = context.Sub("Step");
-    if (context.saving) sub.item->ClearContent();
-    sub.StoreInt("StepItemCount", stepCount, 0, KeepMissing);
+    const auto sub = context.FindSub("Step");
+    if (!sub) return;
+    if (context.saving) sub->item->ClearContent();
+    sub->StoreInt("StepItemCount", stepCount, 0, KeepMissing);
     stepCount = std::clamp(stepCount, 2, MaxSteps);
-    sub.StoreDouble("StepDepth", stepDepth, 0.0, KeepMissing);
-    sub.StoreFlag("StepBaseLowest", stepBaseLowest, true);
-    sub.StoreFloatArrayFrom(stepValues, stepCount, "Item", 0);
-    sub.StoreByteArray(stepTypes, stepCount, "Types", 0, 0);
+    sub->StoreDouble("StepDepth", stepDepth, 0.0, KeepMissing);
+    sub->StoreFlag("StepBaseLowest", stepBaseLowest, true);
+    sub->StoreFloatArrayFrom(stepValues, stepCount, "Item", 0);
+    sub->StoreByteArray(stepTypes, stepCount, "Types", 0, 0);
 }
 
 void TwSignalGeneratorSettings::StoreOperations(const TwStoreContext& context) {
-    TwXMLItem none;
-    TwXMLItem* item =
-        context.saving ? context.item->GetOrAddSubItem("Operations") : context.item->GetSubItem("Operations");
-    const TwStoreContext sub(context.saving, item ? item : &none);
+    const TwStoreContext sub = context.Sub("Operations");
     sub.StoreDouble("Phase", phase, 0.0);
     sub.StoreDouble("Skew", skew, 0.0);
     sub.StoreDouble("FullSkew", fullSkew, 0.0);
@@ -112,14 +105,11 @@ void TwSignalGeneratorSettings::StoreOperations(const TwStoreContext& context) {
 }
 
 void TwSignalGeneratorSettings::StoreHarmonics(const TwStoreContext& context) {
-    TwXMLItem none;
-    TwXMLItem* item =
-        context.saving ? context.item->GetOrAddSubItem("Harmonics") : context.item->GetSubItem("Harmonics");
-    const TwStoreContext sub(context.saving, item ? item : &none);
+    const TwStoreContext sub = context.Sub("Harmonics");
     sub.StoreInt("Count", harmonicCount, 0, KeepMissing);
     harmonicCount = std::clamp(harmonicCount, 1, MaxHarmonics);
-    if (sub.saving || sub.item->GetSubItem("Magnitudes")) {
-        StoreFloats(sub.Sub("Magnitudes"), harmonicMagnitudes, harmonicCount);
+    if (const auto magnitudes = sub.FindSub("Magnitudes")) {
+        StoreFloats(*magnitudes, harmonicMagnitudes, harmonicCount);
         StoreFloats(sub.Sub("Phases"), harmonicPhases, harmonicCount);
     } else {
         // The form of old documents.

@@ -71,10 +71,9 @@ void TwFrame::StoreSettings(const TwStoreContext& context) {
     if (!std::exchange(keepControllers_, false)) midiControllers.StoreControllers(context);
     failure.Catch([&] { TwMultiParameter::StoreAll(context.Sub("MultiParameters"), multiParameters); });
 
-    if (context.saving || context.item->GetSubItem("ActivePreset")) {
-        const TwStoreContext active = context.Sub("ActivePreset");
-        StoreFlag(active, "Edit", editActivePresets, false);
-        StoreInt(active, "CurrentActivePreset", currentActivePreset, 0);
+    if (const auto active = context.FindSub("ActivePreset")) {
+        StoreFlag(*active, "Edit", editActivePresets, false);
+        StoreInt(*active, "CurrentActivePreset", currentActivePreset, 0);
     } else {
         editActivePresets = true;
     }

@@ -130,19 +130,19 @@ protected:
                 context.item->DeleteSubItemsByName(itemName);
             else
                 drivers[i].Reset();
-            TwXMLItem* item =
-                context.saving ? context.item->AddSubItem(itemName) : context.item->GetSubItem(itemName);
-            if (!item) continue;
+            const auto stored = context.FindSub(itemName);
+            if (!stored) continue;
             try {
-                drivers[i].Store({context.saving, item});
+                drivers[i].Store(*stored);
             } catch (...) {
                 SwallowException("TwModulationDriver::StoreDrivers");
                 complete = false;
             }
             // But for what changes by itself.
             if (context.saving && omitUntouched &&
-                item->HasSameContent(GetUntouched(drivers[i]), {"EnabledSideChain", "CurrentPresetIndex"}))
-                item->Delete();
+                stored->item->HasSameContent(GetUntouched(drivers[i]),
+                                             {"EnabledSideChain", "CurrentPresetIndex"}))
+                stored->item->Delete();
         }
         if (!complete && !context.saving) throw TwException(Translate("Some settings are damaged."));
     }

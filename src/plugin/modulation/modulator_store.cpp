@@ -87,8 +87,8 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
     StoreFlag(level, "Maximize", followerMaximize, false);
     StoreEnum(level, "FollowerMode", followerMode, TwVocabularyOf<FollowerModeNames>, Linear);
     failure.Catch([&] {
-        if (context.saving || level.item->GetSubItem("Advanced"))
-            follower_->Store(level.Sub("Advanced"));
+        if (const auto advanced = level.FindSub("Advanced"))
+            follower_->Store(*advanced);
         else
             follower_->Reset();
     });
