@@ -156,7 +156,6 @@ private:
     static Spectrum Analyze(const float* period);
     std::unique_ptr<TwSignalGeneratorSettings> CopySettings();
     void AnalyzeSample();
-    void StoreCurrentPresetIndex(const TwStoreContext& context);
 
     TwLock ownLock_;
     float period_[PeriodLength + 1] = {};

@@ -134,11 +134,6 @@ void TwSignalGeneratorSettings::StoreHarmonics(const TwStoreContext& context) {
     sub.StoreDouble("PostProcess.Harmonize", postHarmonize, 0.0);
 }
 
-/// The index lives on in documents for whoever keeps the presets.
-void TwSignalGenerator::StoreCurrentPresetIndex(const TwStoreContext& context) {
-    StoreInt(context, "CurrentPresetIndex", currentPresetIndex, 0, KeepMissing);
-}
-
 // Reading and writing take their time, so they work on a copy of the settings.
 
 std::unique_ptr<TwSignalGeneratorSettings> TwSignalGenerator::CopySettings() {
@@ -152,7 +147,7 @@ std::unique_ptr<TwSignalGeneratorSettings> TwSignalGenerator::CopySettings() {
 bool TwSignalGenerator::Save(TwXMLItem& item) {
     const TwStoreContext context(true, &item);
     CopySettings()->Store(context);
-    StoreCurrentPresetIndex(context);
+    StoreInt(context, "CurrentPresetIndex", currentPresetIndex, 0, KeepMissing);
     return true;
 }
 
@@ -162,7 +157,7 @@ void TwSignalGenerator::Load(TwXMLItem& item) {
     FirstFailure failure;
     failure.Catch([&] {
         settings->Store(context);
-        StoreCurrentPresetIndex(context);
+        StoreInt(context, "CurrentPresetIndex", currentPresetIndex, 0, KeepMissing);
     });
     {
         std::shared_ptr<const TwAudioSample> old;
