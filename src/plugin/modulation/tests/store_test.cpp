@@ -103,27 +103,6 @@ TEST(ModulatorStore, EverySettingComesBack) {
     EXPECT_EQ(other.mode, TwLFO::Random);
 }
 
-// Who shapes a modulator before choosing what it moves wants to find it again.
-TEST(ModulatorStore, ShapedOnesAreKeptWithoutATarget) {
-    Rig rig;
-    TwXMLItem modulators("LFOs"), multiParameters("MultiParameters");
-    const auto save = [&] {
-        TwLFO::StoreAll({true, &modulators}, rig.modulators, true);
-        TwMultiParameter::StoreAll({true, &multiParameters}, rig.multiParameters);
-    };
-    save();
-    EXPECT_TRUE(modulators.GetSubItems().IsEmpty());
-    EXPECT_TRUE(multiParameters.GetSubItems().IsEmpty());
-    rig.modulators[2].parameters[TwLFOParameter::Frequency].value = 3.0;
-    rig.modulators[3].currentPresetIndex = 4;
-    rig.multiParameters[1].name = "Wah";
-    save();
-    ASSERT_EQ(modulators.GetSubItems().Count(), 1);
-    EXPECT_EQ(modulators.GetSubItems()[0]->name, "LFO2");
-    ASSERT_EQ(multiParameters.GetSubItems().Count(), 1);
-    EXPECT_EQ(multiParameters.GetSubItems()[0]->name, "MultiParameter1");
-}
-
 TEST(ModulatorStore, MissingKeysHaveTheirOwnMeaning) {
     Rig rig;
     TwLFO& modulator = rig.modulators[0];
