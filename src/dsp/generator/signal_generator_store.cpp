@@ -144,11 +144,10 @@ std::unique_ptr<TwSignalGeneratorSettings> TwSignalGenerator::CopySettings() {
     return copy;
 }
 
-bool TwSignalGenerator::Save(TwXMLItem& item) {
+void TwSignalGenerator::Save(TwXMLItem& item) {
     const TwStoreContext context(true, &item);
     CopySettings()->Store(context);
     StoreInt(context, "CurrentPresetIndex", currentPresetIndex, 0, KeepMissing);
-    return true;
 }
 
 void TwSignalGenerator::Load(TwXMLItem& item) {

@@ -23,8 +23,8 @@ int64_t TwPlugin::Command(int64_t command, TwCallArgs* args) {
         if (index < 0 || index >= info.parameterCount || info.parameters[index].replans) Update();
         return 0;
     }
-    case TwPluginCommand::SaveSettings: return SaveSettings(*args->Get<TwXMLItem>(0));
-    case TwPluginCommand::LoadSettings: return LoadSettings(*args->Get<TwXMLItem>(0));
+    case TwPluginCommand::SaveSettings: SaveSettings(*args->Get<TwXMLItem>(0)); return 0;
+    case TwPluginCommand::LoadSettings: LoadSettings(*args->Get<TwXMLItem>(0)); return 0;
     case TwPluginCommand::Reserved13: return 0;
     case TwPluginCommand::Randomize: return Randomize(*args->Get<double>(0));
     default: return -1;
@@ -59,13 +59,12 @@ void TwPlugin::LoadParameters(int first, int end, const TwXMLItem& item, bool fo
     }
 }
 
-bool TwPlugin::SaveSettings(TwXMLItem& item) {
+void TwPlugin::SaveSettings(TwXMLItem& item) {
     SaveParameters(0, info.parameterCount, item, false);
     Store(TwStoreContext(true, &item));
-    return false;
 }
 
-bool TwPlugin::LoadSettings(TwXMLItem& item) {
+void TwPlugin::LoadSettings(TwXMLItem& item) {
     LoadParameters(0, info.parameterCount, item, false);
     FirstFailure failure;
     failure.Catch([&] {
@@ -74,7 +73,6 @@ bool TwPlugin::LoadSettings(TwXMLItem& item) {
     });
     FinishLoading();
     failure.Rethrow();
-    return false;
 }
 
 void TwPlugin::FinishLoading() {

@@ -143,9 +143,9 @@ public:
     /// others: it takes `lock` and allocates nothing.
     virtual void Update() {}
 
-    virtual bool SaveSettings(TwXMLItem& item);
+    virtual void SaveSettings(TwXMLItem& item);
     /// When `Store` throws, what could be read is in use nevertheless.
-    virtual bool LoadSettings(TwXMLItem& item);
+    virtual void LoadSettings(TwXMLItem& item);
     /// What the parameters do not hold. `lock` is held while it reads. When it saves, blocks go on: it takes
     /// the lock just to copy what they may change.
     virtual void Store(const TwStoreContext& context);

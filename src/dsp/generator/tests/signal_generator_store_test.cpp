@@ -32,7 +32,7 @@ std::string Write(const TwXMLItem& item) {
 
 std::string Save(TwSignalGenerator& generator) {
     TwXMLItem item("Signal");
-    EXPECT_TRUE(generator.Save(item));
+    generator.Save(item);
     return Write(item);
 }
 
