@@ -16,17 +16,29 @@
 
 // What users have saved must mean the same for ever. Each folder below data/ holds files as one version wrote
 // them, with settings that are all off their defaults, and what these settings were. Such files are never
-// written anew: a later format gets a folder of its own.
+// written anew.
+//
+// When there are more settings, name them in stored_settings.h, and put a "vst2.state" and a "vst3.state"
+// that hold them into a new folder: `ombrel-host --window --load-state ... --save-state ...` makes them of
+// the last ones. The tests write down what they find in states that nothing stands beside.
 
 namespace {
 
-const std::string Folder = TEST_DATA "/7.10/";
+const std::string Folder = TEST_DATA "/7.10/"; // the first one, with presets and preferences
 
-SettingValues ReadValues(const std::string& name) {
+/// Those of all versions, without their ending.
+std::vector<std::string> FindStates(const std::string& name) {
+    std::vector<std::string> found;
+    for (const auto& folder : std::filesystem::directory_iterator(TEST_DATA))
+        found.push_back(folder.path() / name);
+    return found;
+}
+
+SettingValues ReadValues(const std::string& path) {
     SettingValues values;
-    std::ifstream file(Folder + name);
+    std::ifstream file(path);
     values.Read(file);
-    EXPECT_FALSE(values.values.empty()) << name;
+    EXPECT_FALSE(values.values.empty()) << path;
     return values;
 }
 
@@ -42,16 +54,24 @@ void ExpectSettings(const SettingValues& expected, TestProduct& plugin) {
     EXPECT_EQ(expected.FindDifferences(found), "");
 }
 
+/// `name` is that of the state without its ending.
 void ExpectProject(const std::string& name, TestProduct& plugin) {
-    ExpectSettings(ReadValues(name + "_settings.txt"), plugin);
-    const SettingValues found = Collect([&](const auto& visit) {
-        VisitProject(visit, plugin);
-        for (int i = 0; i < TestProduct::SlotCount; ++i) {
-            plugin.SelectSlot(i);
-            VisitParameters(visit, "slot " + std::to_string(i) + " ", plugin);
+    const auto expect = [&](const std::string& path, const SettingValues& found) {
+        if (!std::filesystem::exists(path)) {
+            std::ofstream file(path);
+            for (const auto& [key, value] : found.values) file << key << " = " << value << "\n";
+            ADD_FAILURE() << path << " is new: see whether it is true";
         }
-    });
-    EXPECT_EQ(ReadValues(name + "_project.txt").FindDifferences(found), "");
+        EXPECT_EQ(ReadValues(path).FindDifferences(found), "") << path;
+    };
+    expect(name + "_settings.txt", Collect([&](const auto& visit) { VisitSettings(visit, plugin); }));
+    expect(name + "_project.txt", Collect([&](const auto& visit) {
+               VisitProject(visit, plugin);
+               for (int i = 0; i < TestProduct::SlotCount; ++i) {
+                   plugin.SelectSlot(i);
+                   VisitParameters(visit, "slot " + std::to_string(i) + " ", plugin);
+               }
+           }));
 }
 
 struct StoredFormat : testing::Test {
@@ -85,27 +105,31 @@ TEST_F(StoredFormat, IdentifiersByWhichHostsFindThePlugin) {
 }
 
 TEST_F(StoredFormat, ProjectOfVst2Host) {
-    auto owned = std::make_unique<TestProduct>();
-    TestProduct& plugin = *owned;
-    auto* adapter =
-        new Vst2::TwAudioPluginVSTAdapter([](auto...) -> intptr_t { return 2400; }, std::move(owned));
-    Vst2::AEffect* effect = adapter->getAeffect();
-    std::string state = readTestFile(Folder + "vst2.state");
-    EXPECT_EQ(effect->dispatcher(effect, Vst2::effSetChunk, 0, state.size(), state.data(), 0), 1);
-    ExpectProject("vst2", plugin);
-    effect->dispatcher(effect, Vst2::effClose, 0, 0, nullptr, 0);
+    for (const std::string& name : FindStates("vst2")) {
+        auto owned = std::make_unique<TestProduct>();
+        TestProduct& plugin = *owned;
+        auto* adapter =
+            new Vst2::TwAudioPluginVSTAdapter([](auto...) -> intptr_t { return 2400; }, std::move(owned));
+        Vst2::AEffect* effect = adapter->getAeffect();
+        std::string state = readTestFile(name + ".state");
+        EXPECT_EQ(effect->dispatcher(effect, Vst2::effSetChunk, 0, state.size(), state.data(), 0), 1);
+        ExpectProject(name, plugin);
+        effect->dispatcher(effect, Vst2::effClose, 0, 0, nullptr, 0);
+    }
 }
 
 TEST_F(StoredFormat, ProjectOfVst3Host) {
     TwPreferences::SetSurroundMode(true);
-    auto owned = std::make_unique<TestProduct>();
-    TestProduct& plugin = *owned;
-    const host::Owned<Vst::IComponent> component(new TwAudioPluginVST3Adapter(std::move(owned)));
-    const std::string state = readTestFile(Folder + "vst3.state");
-    const host::Quirks quirks;
-    host::MemoryStream stream(quirks, {state.begin(), state.end()});
-    EXPECT_EQ(component->setState(&stream), Vst::kResultOk);
-    ExpectProject("vst3", plugin);
+    for (const std::string& name : FindStates("vst3")) {
+        auto owned = std::make_unique<TestProduct>();
+        TestProduct& plugin = *owned;
+        const host::Owned<Vst::IComponent> component(new TwAudioPluginVST3Adapter(std::move(owned)));
+        const std::string state = readTestFile(name + ".state");
+        const host::Quirks quirks;
+        host::MemoryStream stream(quirks, {state.begin(), state.end()});
+        EXPECT_EQ(component->setState(&stream), Vst::kResultOk);
+        ExpectProject(name, plugin);
+    }
 }
 
 TEST_F(StoredFormat, Presets) {
@@ -129,7 +153,7 @@ TEST_F(StoredFormat, Presets) {
     }
     plugin.presets.SetCurrentIndex(5);
     plugin.presets.ApplyPreset(*presets[0]);
-    ExpectSettings(ReadValues("vst2_settings.txt"), plugin);
+    ExpectSettings(ReadValues(Folder + "vst2_settings.txt"), plugin);
 }
 
 TEST_F(StoredFormat, WhatLaterVersionsAddIsPassedOver) {
@@ -147,12 +171,12 @@ TEST_F(StoredFormat, WhatLaterVersionsAddIsPassedOver) {
     }
     plugin.presets.SetCurrentIndex(5);
     EXPECT_TRUE(plugin.presets.ApplyPreset(preset));
-    ExpectSettings(ReadValues("vst2_settings.txt"), plugin);
+    ExpectSettings(ReadValues(Folder + "vst2_settings.txt"), plugin);
 }
 
 TEST_F(StoredFormat, ModulatorPresets) {
     TestProduct plugin;
-    const SettingValues expected = ReadValues("vst2_settings.txt");
+    const SettingValues expected = ReadValues(Folder + "vst2_settings.txt");
     for (int i = 0; i < 4; ++i) {
         EXPECT_TRUE(plugin.modulatorPresets.one[i].LoadPresetAt(i));
         const std::string name = "modulator " + std::to_string(i) + " ";
@@ -176,7 +200,7 @@ TEST_F(StoredFormat, ModulatorPresets) {
 // The kinds that belong to single editors.
 TEST_F(StoredFormat, PresetsOfParts) {
     TestProduct plugin;
-    const SettingValues expected = ReadValues("vst2_settings.txt");
+    const SettingValues expected = ReadValues(Folder + "vst2_settings.txt");
     const auto load = [](const TwString& name, int index) {
         TwXMLItem content;
         LoadPresetData(*CollectPresets(*TwPresetDocument::Get(name)->Read())[index], content);
@@ -220,7 +244,7 @@ TEST_F(StoredFormat, Preferences) {
 
     TestProduct plugin; // begins with the user's own defaults
     EXPECT_FALSE(plugin.sortParameters);
-    ExpectSettings(ReadValues("vst2_settings.txt"), plugin);
+    ExpectSettings(ReadValues(Folder + "vst2_settings.txt"), plugin);
     LoadOnlinePresetExchange(plugin.presets);
     EXPECT_FALSE(plugin.presets.exchangeAddress.IsEmpty());
 }
@@ -248,7 +272,7 @@ const std::map<std::string, const TwVocabulary*> vocabularies = {
 };
 
 TEST_F(StoredFormat, Words) {
-    for (const auto& [name, list] : ReadValues("choices.txt").values) {
+    for (const auto& [name, list] : ReadValues(Folder + "choices.txt").values) {
         std::istringstream words(list);
         int number = 0;
         for (std::string word; std::getline(words, word, '|'); ++number) {

@@ -75,7 +75,7 @@ template<class V> void VisitGenerator(const V& visit, const std::string& at, TwS
     visit(at + "slope", generator.slope);
     visit(at + "fullness", generator.fullness);
     visit(at + "fundamentalMinimum", generator.fundamentalMinimum);
-    visit(at + "seed", generator.seed);
+    if (generator.mode == generator.Harmonics) visit(at + "seed", generator.seed); // or each has its own
     visit(at + "sampleRatio", generator.sampleRatio);
     visit(at + "samplePosition", generator.samplePosition);
     visit(at + "sampleFilePath", generator.sampleFilePath);
