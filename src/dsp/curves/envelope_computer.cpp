@@ -108,7 +108,7 @@ void TwEnvelopeComputer::SmoothCorners(const TwEnvelope& envelope) {
 
         const double slopeA = before.GetLeftDerivative(xa), slopeB = after.GetRightDerivative(xb);
         before.end = xa;
-        if (point.smoothingType == 0) {
+        if (point.smoothingType == 0 && slopeA != slopeB) {
             // A Bezier corner inside the triangle of the two tangents, if they meet within the window and not
             // so far up or down that the curve would leave the range.
             const double crossing = (ya - yb - (xa - xb) * slopeB) / (slopeB - slopeA);

@@ -12,8 +12,8 @@ TwEnvelopeSegment::TwEnvelopeSegment(double start, double end, const Shape& shap
     : end(end), start_(start), perWidth_(1.0 / (end - start)), shape_(shape) {}
 
 TwEnvelopeSegment TwEnvelopeSegment::Constant(double end, double value) {
-    TwEnvelopeSegment constant(0.0, end, PolynomialShape{value});
-    constant.perWidth_ = 0.0;
+    TwEnvelopeSegment constant(0.0, INFINITY, PolynomialShape{value}); // every x is its start
+    constant.end = end;
     return constant;
 }
 

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cfenv>
 #include <cmath>
 #include <vector>
 
@@ -128,6 +129,7 @@ std::vector<std::vector<Point>> TryingCurves() {
 }
 
 TEST(EnvelopeComputer, StaysInSight) {
+    std::feclearexcept(FE_ALL_EXCEPT);
     for (const auto& points : TryingCurves()) {
         TwEnvelopeComputer computer = Build(points);
         for (int count : {98, 1000}) {
@@ -141,6 +143,7 @@ TEST(EnvelopeComputer, StaysInSight) {
             EXPECT_LT(*high, 3.01) << "types " << points[0].type << " " << points[1].type;
         }
     }
+    EXPECT_FALSE(std::fetestexcept(FE_DIVBYZERO | FE_INVALID | FE_OVERFLOW)) << "some programs trap them";
 }
 
 TEST(EnvelopeComputer, RendersWhatSingleValuesSay) {
