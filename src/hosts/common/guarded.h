@@ -2,8 +2,24 @@
 
 #include "core/exception.h"
 
+#include <xmmintrin.h>
+
+/// Some hosts trap divisions by 0, and a time of 0 has no logarithm. For as long as this lives, nothing is
+/// trapped on its thread, nor on those that are started there.
+class NoFloatTraps {
+public:
+    NoFloatTraps() : before_(_mm_getcsr()) { _mm_setcsr(before_ | _MM_MASK_MASK); }
+    ~NoFloatTraps() { _mm_setcsr(before_); }
+    NoFloatTraps(const NoFloatTraps&) = delete;
+    NoFloatTraps& operator=(const NoFloatTraps&) = delete;
+
+private:
+    const unsigned before_;
+};
+
 /// For whatever a host calls: exceptions end here, and the call answers `neutral` then.
 template<class R, class F> R Guarded(const TwString& location, R neutral, const F& call) noexcept {
+    const NoFloatTraps noTraps;
     try {
         return call();
     } catch (...) {
@@ -13,9 +29,5 @@ template<class R, class F> R Guarded(const TwString& location, R neutral, const 
 }
 
 template<class F> void Guarded(const TwString& location, const F& call) noexcept {
-    try {
-        call();
-    } catch (...) {
-        SwallowException(location);
-    }
+    Guarded(location, 0, [&] { return call(), 0; });
 }

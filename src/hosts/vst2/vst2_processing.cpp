@@ -26,6 +26,7 @@ void Regroup(const Channel* row, int channels, int width, Channel (&groups)[Size
 void TwAudioPluginVSTAdapter::PerformProcessing(const float* const* inputs, float* const* outputs,
                                                 int count) {
     if (count < 1 || !outputs) return;
+    const NoFloatTraps noTraps;
     PrepareProcessing();
     const float* in[TwAudioPlugin::MaxEntries] = {};
     float* out[TwAudioPlugin::MaxEntries] = {};
