@@ -1,6 +1,6 @@
 #include "plugin/parameter_adapter.h"
 
-using Record = TwPluginParameter::Type;
+using Record = TwPluginParameter;
 
 TwParameterAdapter::TwParameterAdapter(TwPluginParameter& record)
     : record(record), name(record.name), qualifier(JoinWithDash(record.nameQualifier, record.nameDetail)) {
@@ -20,21 +20,21 @@ TwString TwParameterAdapter::GetParameterFullName(int) {
 
 TwString TwParameterAdapter::GetParameterValueNameFrom01(int, double value) {
     // Hosts know switches as on from the first step.
-    return record.ValueText(record.type == Record::Bool ? value : record.FromNormalized(value));
+    return record.ValueText(record.type == Record::Type::Bool ? value : record.FromNormalized(value));
 }
 
 int TwParameterAdapter::GetParameterType(int) {
     switch (record.type) {
-    case Record::Int: return Int;
-    case Record::Enum: return Enum;
-    case Record::Bool:
-    case Record::Group: return Switch;
+    case Record::Type::Int: return Int;
+    case Record::Type::Enum: return Enum;
+    case Record::Type::Bool:
+    case Record::Type::Group: return Switch;
     default: return Float;
     }
 }
 
 bool TwParameterAdapter::IsParameterInterpolated(int) {
-    return record.interpolated && (record.type == Record::Float || record.type == Record::Int);
+    return record.interpolated && (record.type == Record::Type::Float || record.type == Record::Type::Int);
 }
 
 void TwParameterAdapter::SetRampValue(int, double value) {
