@@ -8,21 +8,11 @@ TwDriverEdit::Copy TwDriverEdit::Read() {
     TwAudioPlugin& plugin = driver_.GetPlugin();
     Copy copy{driver_.GetRevision(), {}};
     for (const TwModulationTarget& target : driver_.targets) {
-        TwTargetCopy& each = copy.targets.emplace_back();
-        each.parameter = target.parameter;
-        each.name =
-            target.parameterName.IsEmpty() ? plugin.GetParameterID(target.parameter) : target.parameterName;
-        each.enabled = target.enabled;
-        each.invert = target.invert;
-        each.useFirstRange = target.useFirstRange;
-        each.shapeEnabled = target.shapeEnabled;
-        each.interpolate = target.interpolate;
-        each.rangeMode = target.rangeMode;
-        each.range = target.range;
-        each.valueText = plugin.GetParameterValueNameFrom01(target.parameter, target.range.value);
-        each.maxValueText = plugin.GetParameterValueNameFrom01(target.parameter, target.range.maxValue);
-        each.shape = target.shape;
-        std::copy_n(target.banks, TwModulationTarget::MaxBanks, each.banks);
+        const int parameter = target.parameter;
+        copy.targets.push_back(
+            {target, target.parameterName.IsEmpty() ? plugin.GetParameterID(parameter) : target.parameterName,
+             plugin.GetParameterValueNameFrom01(parameter, target.range.value),
+             plugin.GetParameterValueNameFrom01(parameter, target.range.maxValue)});
     }
     return copy;
 }

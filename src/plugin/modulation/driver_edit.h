@@ -3,16 +3,9 @@
 #include "plugin/modulation/driver.h"
 
 /// A target as an editor shows it.
-struct TwTargetCopy {
-    int32_t parameter = 0;
-    TwString name; // of a target that nobody has chosen yet, that of the first parameter
-    bool enabled = true, invert = false, useFirstRange = false, shapeEnabled = false;
-    bool interpolate = true;
-    TwRangeMode rangeMode = TwRangeMode::UpAndDown;
-    TwTargetRange range;
+struct TwTargetCopy : TwModulationTarget {
+    TwString name;                    // of a target that nobody has chosen yet, that of the first parameter
     TwString valueText, maxValueText; // as the parameter shows them
-    TwEnvelope shape;
-    float banks[TwModulationTarget::MaxBanks] = {};
 };
 
 /// What an editor does with the targets of a driver. It works on a copy, since presets, hosts and learning
