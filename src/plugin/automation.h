@@ -64,11 +64,13 @@ public:
     // For the editor, on its thread.
     /// The user takes hold of a value, or lets go of it. Between the two the host takes all changes for one.
     void Hold(bool held, int sub = 0);
-    /// `change` is what he does without holding it: with a key, the wheel or a switch.
+    /// `change` is what he does without holding it: with a key, the wheel or a switch. Then the host hears of
+    /// the values.
     template<class Change> void Touch(const Change& change) {
         const bool isAlone = !isHeld_;
         if (isAlone) Hold(true);
         change();
+        SendAllAutomation();
         if (isAlone) Hold(false);
     }
     /// What the host or a modulator has set since this was asked last, if anything. For an editor that

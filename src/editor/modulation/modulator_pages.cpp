@@ -26,14 +26,6 @@ constexpr const char EnableHelp[] =
 
 } // namespace
 
-ModulatorPages::RMSLength& ModulatorPages::RMSLength::operator=(double value) {
-    parameter.adapter->Touch([&] {
-        parameter.value = value;
-        parameter.adapter->SendAllAutomation();
-    });
-    return *this;
-}
-
 ModulatorPages::ModulatorPages(TwControl* parent, TwFrame& frame, TwLFO& modulator, TwValueControlKind kind)
     : TwContainer(parent, "CRight"), frame_(frame), modulator_(modulator),
       kind_(kind), rmsLength_{modulator.parameters[Parameter::FollowerRMSLength]} {

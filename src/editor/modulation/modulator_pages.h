@@ -40,7 +40,10 @@ private:
     /// Hosts know shorter times than the editor.
     struct RMSLength {
         explicit operator double() const { return parameter.Get(); }
-        RMSLength& operator=(double value);
+        RMSLength& operator=(double value) {
+            parameter.adapter->Touch([&] { parameter.value = value; });
+            return *this;
+        }
         TwPluginParameter& parameter;
     };
 

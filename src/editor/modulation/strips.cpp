@@ -87,11 +87,8 @@ struct ModulatorStrip::Item final : TwEventTarget {
     struct Switch {
         explicit operator int32_t() const { return modulator.Get(TwLFO::Parameter::Enabled) != 0; }
         Switch& operator=(int32_t on) {
-            TwAutomationAdapter& adapter = *modulator.parameters[TwLFO::Parameter::Enabled].adapter;
-            adapter.Touch([&] {
-                modulator.SetEnabled(on != 0);
-                adapter.SendAllAutomation();
-            });
+            const TwPluginParameter& enabled = modulator.parameters[TwLFO::Parameter::Enabled];
+            enabled.adapter->Touch([&] { modulator.SetEnabled(on != 0); });
             return *this;
         }
         TwLFO& modulator;

@@ -10,10 +10,7 @@ using Record = TwPluginParameter;
 
 TwParameterLink& TwParameterLink::operator=(double value) {
     if (TwAutomationAdapter* const adapter = parameter_.adapter) {
-        adapter->Touch([&] {
-            adapter->SetParameter(0, parameter_.ToNormalized(value), false);
-            adapter->SendAllAutomation();
-        });
+        adapter->Touch([&] { adapter->SetParameter(0, parameter_.ToNormalized(value), false); });
     } else {
         parameter_.Set(value); // hosts do not know it
     }

@@ -2,8 +2,8 @@
 //
 // Hosts hear of each edit, and from when to when the user holds a value. For the control of one parameter,
 // its `TwParameterLink` and `ConnectToHost` see to that; for an editor of many values, such as a curve,
-// `EditedParameters` does. Only controls whose parameter changes, with a selection for example, call `Touch`
-// and `Hold` of its `TwAutomationAdapter` themselves.
+// `EditedParameters` does. Controls whose parameter changes, with a selection for example, or that do more
+// than set it, call `Touch` and `Hold` of its `TwAutomationAdapter` themselves.
 #pragma once
 
 #include "effect/base/parameter.h"

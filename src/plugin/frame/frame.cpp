@@ -246,7 +246,7 @@ void TwFrame::GenerateRandomSettingsForMultiParameters(double amount) {
         for (TwMultiParameter& multiParameter : multiParameters) {
             if (multiParameter.name.IsEmpty()) continue;
             multiParameter.value.Randomize(amount, true);
-            multiParameter.Apply(false);
+            multiParameter.Apply();
         }
     }
     ui.Refresh(TwUILink::MultiParameterControls | TwUILink::Layout);

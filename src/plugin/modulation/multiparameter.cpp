@@ -35,7 +35,7 @@ void TwMultiParameter::CreateAdapters() {
         return CreateCustomParameterAdapter(plugin_, record, value.name, tag);
     };
     add(value, 0)->changeCallback = [this](bool silent) {
-        if (!silent) Apply(false);
+        if (!silent) Apply();
     };
     for (TwPluginParameter& record : hostRanges[0]) add(record, 3);
     add(switchTime, 3);
@@ -57,13 +57,9 @@ void TwMultiParameter::Reset() {
     info.Clear();
 }
 
-void TwMultiParameter::Apply(bool report) {
-    {
-        const Access access(*this);
-        MoveToValue();
-    }
-    // The host may do anything then, so no block has to wait for it.
-    if (report && value.adapter) value.adapter->SendAllAutomation();
+void TwMultiParameter::Apply() {
+    const Access access(*this);
+    MoveToValue();
 }
 
 void TwMultiParameter::MoveToValue() {
@@ -122,11 +118,8 @@ void TwMultiParameter::ChangeMode(Mode newMode) {
 }
 
 void TwMultiParameter::Press() {
-    {
-        const Access access(*this);
-        StartSwitch();
-    }
-    if (value.adapter) value.adapter->SendAllAutomation();
+    const Access access(*this);
+    StartSwitch();
 }
 
 void TwMultiParameter::StepSwitch(int count) {
@@ -152,7 +145,7 @@ void TwMultiParameter::StepSwitch(int count) {
 void TwMultiParameter::SetAndApply(double newValue) {
     const bool isOther = value.Get() != newValue;
     value.Set(newValue);
-    Apply(false);
+    Apply();
     if (isOther && value.adapter) value.adapter->hostOutdated = true; // measuring has a thread of its own
     plugin_.ui.Refresh(TwUILink::MultiParameterControls);
 }

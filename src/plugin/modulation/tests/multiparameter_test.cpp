@@ -39,7 +39,7 @@ TEST_F(MultiParameter, MovesItsTargetsAsSoonAsTheHostChangesIt) {
     EXPECT_NEAR(Gain(0), 0.75, 1e-12);
     EXPECT_NEAR(Gain(1), 0.8, 1e-12);
     EXPECT_TRUE(rig.listener.sent.empty()); // the host knows
-    multi.Apply(true);
+    multi.value.adapter->Touch([&] { multi.Apply(); });
     EXPECT_EQ(rig.listener.sent.size(), 1u);
 
     // Quietly stored values are somebody else's business.
@@ -67,7 +67,7 @@ TEST_F(MultiParameter, SwitchGlidesForTheSwitchTime) {
     EXPECT_EQ(runTo(1.2), 1.0);
 
     multi.switchTime.value = 0.0;
-    multi.Press();
+    multi.value.adapter->Touch([&] { multi.Press(); });
     EXPECT_EQ(rig.listener.sent.back().second, 0.0);
     rig.Run(32);
     EXPECT_EQ(Gain(), 0.0);
@@ -180,7 +180,7 @@ TEST_F(MultiParameter, ReadsAsPercentBankOrParameter) {
             << c.text;
         EXPECT_EQ(Gain(), 0.0); // asking moves nothing
         multi.value.Set(multi.ValueFromText(text).value());
-        multi.Apply(true);
+        multi.Apply();
         EXPECT_NEAR(multi.value.value, c.value, 1e-6);
         EXPECT_EQ(multi.GetCurrentValueText(), text);
         rig.SetParameter(0, 0.0);
@@ -317,7 +317,7 @@ TEST_F(Learning, RecordsWhatTheUserMovesAndHowFar) {
         EXPECT_NEAR(driver->hostRanges[0][1].value, 0.4, 1e-12); // the host sees the first one
     }
     rig.multiParameters[2].value.value = 1.0;
-    rig.multiParameters[2].Apply(false);
+    rig.multiParameters[2].Apply();
     EXPECT_NEAR(Gain(4), 0.7, 1e-12);
 }
 

@@ -353,7 +353,7 @@ TEST(MultiParameterStore, LimitsWhatItReads) {
     EXPECT_EQ(multi.targets[0].banks[0], 1.0f);
     EXPECT_EQ(multi.targets[0].banks[1], 0.0f);
     EXPECT_EQ(multi.targets[0].banks[2], 0.0f);
-    multi.Apply(false);
+    multi.Apply();
 
     TwXMLItem state =
         Parse(R"(<S><MultiParameter0 Mode="Banks"><Parameter ParameterName="Effect - Gain 1">Hello</Parameter>

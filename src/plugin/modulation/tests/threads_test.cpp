@@ -61,7 +61,7 @@ TEST(Modulation, MayBeChangedWhileBlocksRun) {
             rig.GetParameterValueName(k);
         }
         rig.GetParameterValueName(rig.IndexOf(rig.multiParameters[0].value));
-        rig.multiParameters[0].Apply(true);
+        rig.multiParameters[0].value.adapter->Touch([&] { rig.multiParameters[0].Apply(); });
     }
     done = true;
     audio.join();
