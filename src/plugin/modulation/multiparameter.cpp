@@ -8,9 +8,6 @@
 
 TwMultiParameter::TwMultiParameter(TwModulation& modulation, int index)
     : TwModulationDriver(modulation), valueText_(*this) {
-    enabled.type = TwPluginParameter::Type::Bool;
-    enabled.name = "Enabled";
-
     value.type = TwPluginParameter::Type::Float;
     value.name = "MultiParameter " + TwString::FromInt32(index + 1);
     value.text = &valueText_;
@@ -44,7 +41,7 @@ void TwMultiParameter::CreateAdapters() {
 
 void TwMultiParameter::Reset() {
     ResetTargets();
-    enabled.value = false;
+    enabled = false;
     value.value = value.defaultValue = 0.5;
     switchTime.value = switchTime.defaultValue = 1.0;
     mode = Normal;

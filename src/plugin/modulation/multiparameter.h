@@ -67,8 +67,9 @@ public:
     /// Moves the settings of one to another place. The others close up.
     static void Reorder(std::span<TwMultiParameter> all, int from, int to);
 
-    TwPluginParameter enabled, value, switchTime; // seconds
+    TwPluginParameter value, switchTime; // seconds
     TwRelaxed<int32_t> mode, valueMode, bankCount;
+    TwRelaxed<bool> enabled; // documents have it, but it changes nothing
     // For the user. GUI thread.
     TwString name, group, info;
 

@@ -5,8 +5,7 @@
 
 void TwMultiParameter::Store(const TwStoreContext& context) {
     context.StoreText("Name", name, {});
-    bool on = enabled.value != 0;
-    context.StoreFlag("Enabled", on, false);
+    StoreFlag(context, "Enabled", enabled, false);
     context.StoreText("Group", group, {});
     context.StoreText("Info", info, {});
     StoreEnum(context, "Mode", mode, TwVocabularyOf<ModeNames>, Normal);
@@ -32,7 +31,6 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
     failure.Catch([&] { StoreTargets(context, {.bankCount = bankCount, .usesBanks = mode == Banks}); });
 
     if (!context.saving) {
-        enabled.value = on;
         value.Set(current);
         value.defaultValue = std::clamp(byDefault, 0.0, 1.0);
         switchTime.Set(time);

@@ -276,7 +276,7 @@ TEST(MultiParameterStore, EverySettingComesBack) {
     source.name = u"Größe";
     source.group = "Tone";
     source.info = "Opens the sound";
-    source.enabled.value = true;
+    source.enabled = true;
     source.value.value = 0.7;
     source.value.defaultValue = 0.1;
     source.switchTime.value = 3.0;
