@@ -43,10 +43,11 @@ std::unique_ptr<TwValue> CreateParameterValue(const TwPluginParameter& record, T
     auto number = MakeNumber<double>(record, link);
     const double range = record.maximum - record.minimum;
     number->SetIncrements(range * 0.0005, range * 0.005);
-    if (record.scaling == Record::Scaling::Square)
-        return std::make_unique<TwValueScaleSqr>(std::move(number));
-    if (record.scaling == Record::Scaling::FourthPower)
-        return std::make_unique<TwValueScalePower<4>>(std::move(number));
+    switch (record.scaling) {
+    case Record::Scaling::Linear: break;
+    case Record::Scaling::Square: return std::make_unique<TwValueScaleSqr>(std::move(number));
+    case Record::Scaling::FourthPower: return std::make_unique<TwValueScalePower<4>>(std::move(number));
+    }
     return number;
 }
 

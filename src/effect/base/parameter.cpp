@@ -31,9 +31,12 @@ double Rescale(double position, TwPluginParameter::Scaling scaling) {
 
 /// What lies below the range has no root and counts as its beginning.
 double Unscale(double fraction, TwPluginParameter::Scaling scaling) {
-    if (scaling == TwPluginParameter::Scaling::Linear) return fraction;
-    const double root = std::sqrt(std::max(fraction, 0.0));
-    return scaling == TwPluginParameter::Scaling::Square ? root : std::sqrt(root);
+    switch (scaling) {
+    case TwPluginParameter::Scaling::Linear: break;
+    case TwPluginParameter::Scaling::Square: return std::sqrt(std::max(fraction, 0.0));
+    case TwPluginParameter::Scaling::FourthPower: return std::sqrt(std::sqrt(std::max(fraction, 0.0)));
+    }
+    return fraction;
 }
 
 /// The index of the item with that name, or -1.
