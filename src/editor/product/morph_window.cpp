@@ -86,9 +86,9 @@ bool MorphPad::OnSystemEvent(const TwSystemEvent& event) {
     return TwControl::OnSystemEvent(event);
 }
 
-TwStdCursor MorphPad::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
+TwStdCursor MorphPad::GetCursorAt(TwVector2DT<int> point) {
     if (isDragging_) return TwStdCursor::Hollow;
-    return IsOnMarker(point) ? TwStdCursor::Move : TwControl::GetCursorAt(point, image);
+    return IsOnMarker(point) ? TwStdCursor::Move : TwControl::GetCursorAt(point);
 }
 
 void MorphPad::Paint(TwDrawer& drawer) {

@@ -140,9 +140,9 @@ bool TwCheckGrid::OnSystemEvent(const TwSystemEvent& event) {
     return TwControl::OnSystemEvent(event);
 }
 
-TwStdCursor TwCheckGrid::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
+TwStdCursor TwCheckGrid::GetCursorAt(TwVector2DT<int> point) {
     Cell cell;
-    return FindCell(point, cell) ? TwStdCursor::Link : TwControl::GetCursorAt(point, image);
+    return FindCell(point, cell) ? TwStdCursor::Link : TwControl::GetCursorAt(point);
 }
 
 // Painting.

@@ -228,6 +228,7 @@ public:
     bool keepOnDelete = false;   // survives `DeleteChildren`
     bool enableSaveState = true; // its state is part of its parent's
     bool saveSubControlState = true;
+    const TwCursorImage* pointerImage = nullptr;
     bool marked = false;     // inverts its look
     bool textShadow = false; // as strong as the style has it
     bool showsValue = true;  // of a slider: beside its bar, if there is room
@@ -270,8 +271,8 @@ protected:
     virtual void AdjustControlRects(TwRect& /*content*/, TwRect& /*client*/) {}
     /// Shows a control that lies in it, however deep, as far as it can.
     virtual void Reveal(const TwControl&) {}
-    /// In the control. A picture of its own goes to `image`.
-    virtual TwStdCursor GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image);
+    /// In the control. `pointerImage` takes its place.
+    virtual TwStdCursor GetCursorAt(TwVector2DT<int> point);
     virtual bool HasOwnHelp() const { return GetHelpKind() != nullptr; }
 
 private:

@@ -219,9 +219,8 @@ bool TwControl::SetMousePosition(TwVector2DT<int> point) {
     return true;
 }
 
-TwStdCursor TwControl::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
+TwStdCursor TwControl::GetCursorAt(TwVector2DT<int> point) {
     if (!passive || !parent_) return TwStdCursor::Arrow;
     return parent_->GetCursorAt({point.x + windowOrigin_.x - parent_->windowOrigin_.x,
-                                 point.y + windowOrigin_.y - parent_->windowOrigin_.y},
-                                image);
+                                 point.y + windowOrigin_.y - parent_->windowOrigin_.y});
 }

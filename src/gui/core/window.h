@@ -160,7 +160,7 @@ private:
     bool BeginFrameDrag(const TwSystemEvent& event);
     bool ContinueFrameDrag(const TwSystemEvent& event);
     TwVector2DT<int> GetLeastSize() const;
-    TwStdCursor GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) override;
+    TwStdCursor GetCursorAt(TwVector2DT<int> point) override;
 
     // window_state.cpp
     TwString GetStateFilePath() const;

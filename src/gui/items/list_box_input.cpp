@@ -167,7 +167,7 @@ void TwListBox::DragItems(int to) {
     Post(OnItemsMoving);
 }
 
-TwStdCursor TwListBox::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
-    if (!IsOnCheckBox(point)) return TwControl::GetCursorAt(point, image);
+TwStdCursor TwListBox::GetCursorAt(TwVector2DT<int> point) {
+    if (!IsOnCheckBox(point)) return TwControl::GetCursorAt(point);
     return items_[ItemFromPoint(point)]->enabled ? TwStdCursor::Link : TwStdCursor::No;
 }
