@@ -66,11 +66,7 @@ void EditedParameters::Report() {
     if (!GetWindow().IsOpen()) LetGo(); // the end of a drag that the window did not live to see
 }
 
-bool EditedParameters::IsMouseDown() const {
-    constexpr uint8_t Buttons =
-        TwSystemEvent::LeftButton | TwSystemEvent::MiddleButton | TwSystemEvent::RightButton;
-    return GetGui().GetPointer().state & Buttons;
-}
+bool EditedParameters::IsMouseDown() const { return GetGui().GetPointer().state & TwSystemEvent::AnyButton; }
 
 void EditedParameters::LetGo() {
     for (Value& value : values_)

@@ -105,8 +105,6 @@ void TwControl::AfterSystemEvent(const TwSystemEvent& event) {
 bool TwControl::OnSystemEvent(const TwSystemEvent& event) {
     if (event.type != TwSystemEvent::KeyDown && event.type != TwSystemEvent::KeyUp) return false;
     const bool isDown = event.type == TwSystemEvent::KeyDown;
-    constexpr int buttons =
-        TwSystemEvent::LeftButton | TwSystemEvent::MiddleButton | TwSystemEvent::RightButton;
     switch (event.key) {
     case TwKeyTab:
         if (isDown) MoveFocus(!(event.state & TwSystemEvent::Shift));
@@ -120,7 +118,7 @@ bool TwControl::OnSystemEvent(const TwSystemEvent& event) {
     case TwKeyEscape:
         if (!window_->closeOnEscape) return false;
         // During a drag it is meant for what is being dragged, also when it is held beyond the end.
-        if (event.state & buttons) return true;
+        if (event.state & TwSystemEvent::AnyButton) return true;
         if (isDown && !event.isRepeated) window_->RequestClose();
         return true;
     default: return false;

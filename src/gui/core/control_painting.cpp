@@ -24,7 +24,7 @@ uint8_t TwControl::GetDrawState() const {
     if (IsEnabledInTree()) state |= TwDrawEnabled;
     if (IsFocused()) state |= TwDrawFocused;
     if (mouseInside_ && hoverLook) state |= TwDrawHovered;
-    if ((pressedButtons_ & 1) && pressedLook) state |= TwDrawPressed;
+    if ((pressedButtons_ & TwSystemEvent::LeftButton) && pressedLook) state |= TwDrawPressed;
     return state;
 }
 

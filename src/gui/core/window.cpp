@@ -247,10 +247,8 @@ bool TwWindow::HandleNativeEvent(const TwSystemEvent& event) {
     if (!watch) return true;
     if (!used && event.type == TwSystemEvent::LeftDown) used = BeginFrameDrag(event);
     // Not while the mouse is held: what its release opens would lie above, blocked by the help.
-    constexpr int buttons =
-        TwSystemEvent::LeftButton | TwSystemEvent::MiddleButton | TwSystemEvent::RightButton;
     if (!used && event.type == TwSystemEvent::KeyDown && event.key == TwKeyF1)
-        return event.state & buttons || ShowHelp(point);
+        return event.state & TwSystemEvent::AnyButton || ShowHelp(point);
     if (!event.IsMouse() || event.type == TwSystemEvent::MouseMove) return used;
     updateMouse(); // what is under it may have changed
     return used || !watch;

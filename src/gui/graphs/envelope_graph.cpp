@@ -126,13 +126,11 @@ void TwEnvelopeGraph::LoadSettings(const TwXMLItem& item) {
 bool TwEnvelopeGraph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event) {
     if (!event.way.empty())
         return event.Follow([&](const TwSystemEvent& step) { return OnMouseEvent(editor, step); });
-    constexpr uint8_t Buttons =
-        TwSystemEvent::LeftButton | TwSystemEvent::MiddleButton | TwSystemEvent::RightButton;
     TwSystemEvent local = event;
     const TwVector2DT<int> point = editor.ToControl(event);
     local.x = point.x;
     local.y = point.y;
-    if (!editor.HasMouseCapture()) local.state &= ~Buttons; // they were pressed elsewhere
+    if (!editor.HasMouseCapture()) local.state &= ~TwSystemEvent::AnyButton; // they were pressed elsewhere
     const CurveGesture::Result result = gesture.Handle(local, editor.GetPlot());
     // A menu that was opened while another button was held would know old points.
     if (result.changed || event.type == TwSystemEvent::Hidden) menu_.reset();

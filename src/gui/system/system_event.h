@@ -39,6 +39,7 @@ struct TwSystemEvent {
         LeftButton = 1,
         MiddleButton = 2,
         RightButton = 4,
+        AnyButton = LeftButton | MiddleButton | RightButton,
         Ctrl = 16,
         Alt = 32,
         Shift = 64
