@@ -60,7 +60,7 @@ void TwEqualizerEditor::Response::Draw(const TwGraphEditor& editor, TwDrawer& dr
     const TwPlotTransform transform(plot, editor.rangeX, {-highest, highest}, editor.GetZoomX(),
                                     editor.GetZoomY());
     const TwEqualizerResponse response(*equalizer);
-    std::vector<double> rows(std::max(plot.right - plot.left + 1, 0));
+    std::vector<double> rows(std::max(plot.GetWidth(), 0));
     for (int i = 0; i < int(rows.size()); ++i) {
         const double level = response.GetDecibels(transform.x.ToValue(plot.left + i));
         rows[i] = transform.y.ToPosition(std::clamp(std::isfinite(level) ? level : 0.0, -highest, highest));

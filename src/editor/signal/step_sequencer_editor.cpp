@@ -22,7 +22,7 @@
 void TwStepSequencerEditor::Graph::Draw(const TwGraphEditor& editor, TwDrawer& drawer) {
     if (!window_.hasShapes_) return TwBarGraph::Draw(editor, drawer);
     const TwRect& plot = editor.GetPlot();
-    const int width = plot.right - plot.left + 1;
+    const int width = plot.GetWidth();
     if (width <= 0) return;
     window_.steps_.RenderSteps(period_, 1);
     const auto getRow = [&](double level) {

@@ -43,7 +43,7 @@ void BandMatrixWindow::CreateGrid() {
     // As much as a low screen leaves between the caption and "Ok".
     constexpr int Unit = 1000, Others = 76;
     const TwRect screen = GetWorkArea();
-    const int room = (screen.bottom - screen.top + 1) * Unit / GetStyle().ScaleY(Unit) - Others;
+    const int room = screen.GetHeight() * Unit / GetStyle().ScaleY(Unit) - Others;
     grid_->minimalClientSize = {456, std::min(450, room)};
     grid_->OnNotify.Connect<&BandMatrixWindow::OnGridChanged>(this);
     cells_.assign(size_t(count_) * count_, 0);

@@ -52,7 +52,7 @@ void TwScroller::Fit(const TwOnNotifyParams&) {
     }
     window.Arrange();
     const TwRect screen = window.GetWorkArea();
-    const int room = screen.bottom - screen.top + 1, excess = window.minimalSize.y - room;
+    const int room = screen.GetHeight(), excess = window.minimalSize.y - room;
     if (excess > 0) {
         leastHeight_ = std::max(container_->minimalSize.y - excess, 1);
         vertical_->SetVisible(true);
@@ -68,7 +68,7 @@ void TwScroller::OnResized() {
         style.GetMetric(TwStyleMetric::ScrollerLayoutSpace) - style.GetMetric(TwStyleMetric::LayoutSpace);
     TwControl::OnResized();
     const TwRect& client = GetClientRect();
-    TwVector2DT<int> size{client.right - client.left + 1, client.bottom - client.top + 1};
+    TwVector2DT<int> size = client.GetSize();
     const auto scroll = [](TwScrollBar& bar, int room, int needed, int& length, int& offset) {
         offset = 0;
         if (!bar.IsVisible()) return;
@@ -119,7 +119,7 @@ TwViewer::TwViewer(TwControl* parent, const TwString& name, TwContent content, b
 
     // As wide as the screen is, compared with its height.
     const TwRect screen = GetWindow().GetWorkArea();
-    const TwVector2DT<int> most{(screen.right - screen.left + 1) / 2, (screen.bottom - screen.top + 1) / 2};
+    const TwVector2DT<int> most{screen.GetWidth() / 2, screen.GetHeight() / 2};
     TwStyledDrawer drawer(*text);
     TwVector2DT<int> size = GetNaturalSize(*content, drawer);
     if (size.x > most.x) size = {most.x, MeasureHeightForWidth(*content, drawer, most.x)};

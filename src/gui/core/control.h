@@ -103,7 +103,7 @@ public:
     // the control's upper left corner.
     TwVector2DT<int> GetSize() const; // as shown, so that of a collapsed control is small
     TwVector2DT<int> GetFullSize() const { return size_; }
-    TwRect GetBounds() const { return {0, 0, GetSize().x - 1, GetSize().y - 1}; }
+    TwRect GetBounds() const { return TwRect::At({}, GetSize()); }
     TwRect GetRect() const; // in the parent
     TwVector2DT<int> GetWindowOrigin() const { return windowOrigin_; }
     const TwRect& GetContentRect() const { return contentRect_; }       // where it draws, and clicks count

@@ -12,10 +12,6 @@ using Vector = TwVector2DT<int>;
 Vector operator+(Vector a, Vector b) { return {a.x + b.x, a.y + b.y}; }
 Vector operator-(Vector a, Vector b) { return {a.x - b.x, a.y - b.y}; }
 Vector Larger(Vector a, Vector b) { return {std::max(a.x, b.x), std::max(a.y, b.y)}; }
-Vector GetSize(const TwRect& rect) { return {rect.right - rect.left + 1, rect.bottom - rect.top + 1}; }
-TwRect Move(const TwRect& rect, Vector by) {
-    return {rect.left + by.x, rect.top + by.y, rect.right + by.x, rect.bottom + by.y};
-}
 
 } // namespace
 
@@ -32,7 +28,7 @@ TwVector2DT<int> TwControl::GetPositionInParent() const {
                            : scrolled + Vector{parent_->clientRect_.left, parent_->clientRect_.top};
 }
 
-TwRect TwControl::GetRect() const { return Move(GetBounds(), GetPositionInParent()); }
+TwRect TwControl::GetRect() const { return GetBounds().Move(GetPositionInParent()); }
 
 void TwControl::SetDefaultSize() {
     size_ = GetStyle().GetDefaultSize(*this);
@@ -97,7 +93,7 @@ void TwControl::OnResized() {
     TwRect visible = GetRect().Intersect(parent_->visibleRect_);
     if (!overlayControl)
         visible = visible.Intersect(placedByLayout_ ? parent_->fullClientRect_ : parent_->clientRect_);
-    visibleRect_ = Move(visible, {-origin.x, -origin.y});
+    visibleRect_ = visible.Move({-origin.x, -origin.y});
 }
 
 void TwControl::LayoutClientArea() {
@@ -249,7 +245,7 @@ TwVector2DT<int> TwControl::AdaptPlasticSize(TwVector2DT<int> size) {
         const bool saved;
     } const marked(plastic);
 
-    const Vector screen = ::GetSize(window_->GetWorkArea());
+    const Vector screen = window_->GetWorkArea().GetSize();
     const double ratio = double(screen.x) / std::max(screen.y, 1) * aspectFactor;
     const auto heightFor = [this](int width) { return ComputePlasticSize(false, width); };
     const auto widthFor = [this](int height) { return ComputePlasticSize(true, height); };

@@ -5,18 +5,10 @@
 #include "gui/draw/font.h"
 #include "gui/raster/shades.h"
 
-namespace {
-
-TwRect Move(const TwRect& rect, TwVector2DT<int> by) {
-    return {rect.left + by.x, rect.top + by.y, rect.right + by.x, rect.bottom + by.y};
-}
-
-} // namespace
-
 void TwControl::Invalidate(const TwRect& area) {
     if (!window_->paintingEnabled_ || !IsShowing()) return;
     const TwRect visible = area.Intersect(visibleRect_);
-    if (!visible.IsEmpty()) window_->native_.Invalidate(Move(visible, windowOrigin_));
+    if (!visible.IsEmpty()) window_->native_.Invalidate(visible.Move(windowOrigin_));
 }
 
 uint8_t TwControl::GetDrawState() const {
@@ -44,7 +36,7 @@ void TwControl::DrawFocus(TwDrawer& drawer, int radius) const {
 /// All that can be seen in that area of the window, from behind to front. Controls are translucent, so
 /// whoever changed is painted together with what lies behind it.
 void TwControl::PaintTree(TwDrawer& window, const TwRect& area) {
-    const TwRect visible = Move(visibleRect_, windowOrigin_).Intersect(area);
+    const TwRect visible = visibleRect_.Move(windowOrigin_).Intersect(area);
     if (!visible_ || visible.IsEmpty()) return;
     if (controlType_ != TwControlType::Empty) {
         const TwDrawerClipGuard clip(window, visible);
@@ -79,7 +71,7 @@ void TwStyledDrawer::AlignedTextOut(TwFont* font, TwRect rect, const TwString& t
                                     TwColor color, TwColorOp op) {
     constexpr int LeastHeight = 11; // below that, it makes letters harder to read
     if (control_.textShadow && font->GetLineHeight() >= LeastHeight)
-        TwDrawer::AlignedTextOut(font, Move(rect, {1, 1}), text, flags,
+        TwDrawer::AlignedTextOut(font, rect.Move({1, 1}), text, flags,
                                  Fade(Complement(color), style_.GetTextShadow(control_)), op);
     TwDrawer::AlignedTextOut(font, rect, text, flags, color, op);
 }

@@ -57,9 +57,7 @@ protected:
     static int Along(const TwVector2DT<int>& vector, int axis) { return axis ? vector.y : vector.x; }
     static int& First(TwRect& rect, int axis) { return axis ? rect.top : rect.left; }
     static int& Last(TwRect& rect, int axis) { return axis ? rect.bottom : rect.right; }
-    static int GetLength(const TwRect& rect, int axis) {
-        return axis ? rect.bottom - rect.top + 1 : rect.right - rect.left + 1;
-    }
+    static int GetLength(const TwRect& rect, int axis) { return axis ? rect.GetHeight() : rect.GetWidth(); }
 
     /// By the control's alignment and its share in both directions.
     static void PlaceControl(TwControl& control, const TwRect& cell);

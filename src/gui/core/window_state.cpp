@@ -76,7 +76,7 @@ void TwWindow::RestoreState(const TwXMLItem& state) {
     if (!saveWindowPos || x == None || y == None) return;
 
     const TwRect screen = gui_.GetWorkArea(TwVector2DT<int>{x, y});
-    const TwVector2DT<int> room{screen.right - screen.left + 1, screen.bottom - screen.top + 1};
+    const TwVector2DT<int> room = screen.GetSize();
     TwVector2DT<int> size = GetFullSize();
     // The style may have another size now.
     const auto readLength = [&](const char* name, const char* scaleName, int missing, int scale) {

@@ -24,7 +24,7 @@ TwFileDialog::TwFileDialog(TwWindow& owner, const TwFileQuestion& question)
     : TwWindow(owner, question.name, question.title), choice_(question.saves, question.types),
       hasFolder_(!question.folder.IsEmpty()) {
     const TwRect screen = GetWorkArea();
-    Resize({(screen.right - screen.left + 1) / 3, (screen.bottom - screen.top + 1) / 3});
+    Resize({screen.GetWidth() / 3, screen.GetHeight() / 3});
     saveSubControlState = false; // it saves what matters itself
     saveOnAcceptOnly = true;
     SetShowHelp(CloseButton | MaximizeButton | MinimizeButton);
@@ -87,7 +87,7 @@ TwFileDialog::TwFileDialog(TwWindow& owner, const TwFileQuestion& question)
     path_->ReplaceText(selector_->GetDirectory());
 
     Arrange();
-    const int room = screen.bottom - screen.top + 1;
+    const int room = screen.GetHeight();
     if (minimalSize.y > room) {
         selector_->ReduceHeight(minimalSize.y - room);
         Resize({GetSize().x, room});

@@ -56,7 +56,7 @@ public:
         TwStyledDrawer drawer(*image);
         const int imageWidth = GetNaturalSize(*image->GetContent(), drawer).x;
         const TwRect screen = GetWorkArea();
-        const int width = style.RemoveBorders(*this, false, (screen.right - screen.left + 1) / 4) -
+        const int width = style.RemoveBorders(*this, false, screen.GetWidth() / 4) -
                           style.AddBorders(*image, false, imageWidth) -
                           style.GetMetric(TwStyleMetric::LayoutSpace) - 2 * Border;
         auto* const scroller = new TwScroller(this, "scroller", TwScroller::NoBars);

@@ -90,7 +90,7 @@ public:
         closeOnEscape = false;
         windowBorder = true;
         const TwRect screen = GetWorkArea();
-        const int width = GetStyle().RemoveBorders(*this, false, (screen.right - screen.left + 1) / 4);
+        const int width = GetStyle().RemoveBorders(*this, false, screen.GetWidth() / 4);
 
         (new TwLayoutTop(this))->AppendControl(new Header(this, GetCaption(), width));
         constexpr int Border = 8;

@@ -59,8 +59,8 @@ void TwAlphaMask::LoadFromMemory(const void* data, int size) {
 }
 
 void TwAlphaMask::ToColoredBitmap(TwBitmap& out, const TwColor& color) const {
-    out.Create({GetWidth(), GetHeight()}, true);
-    out.SetClipRect({0, 0, GetWidth() - 1, GetHeight() - 1});
+    out.Create(GetSize(), true);
+    out.SetClipRect(GetBounds());
     out.Update();
     TwMaskPixels mask = *this;
     mask.skipZeros = false;

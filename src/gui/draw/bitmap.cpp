@@ -32,7 +32,7 @@ TwBitmap& TwBitmap::operator=(TwBitmap&& source) noexcept {
 }
 
 void TwBitmap::Create(TwVector2DT<int> size, bool surface, TwColor background) {
-    if (size == TwVector2DT<int>{GetWidth(), GetHeight()} && !IsIndexed()) return;
+    if (size == GetSize() && !IsIndexed()) return;
     if (size.x < 1 || size.y < 1) return Free();
     palette_.reset();
     indices_ = {};
@@ -53,7 +53,7 @@ void TwBitmap::Create(TwVector2DT<int> size, bool surface, TwColor background) {
 }
 
 void TwBitmap::CreateIndexed(TwVector2DT<int> size, const TwColor (&palette)[256]) {
-    if (size == TwVector2DT<int>{GetWidth(), GetHeight()} && IsIndexed()) return;
+    if (size == GetSize() && IsIndexed()) return;
     Free();
     if (size.x < 1 || size.y < 1) return;
     indices_.assign(CountPixels(size), 0);
@@ -168,15 +168,14 @@ void TwBitmap::FlipVertical() {
 }
 
 void TwBitmap::Resize(TwVector2DT<int> size) {
-    if (size == TwVector2DT<int>{GetWidth(), GetHeight()}) return;
+    if (size == GetSize()) return;
     if (size == TwVector2DT<int>{0, 0}) {
         surface_ = false;
-        SetClipRect({0, 0, GetWidth() - 1, GetHeight() - 1});
+        SetClipRect(GetBounds());
         return;
     }
     TwBitmap resized(size, true);
-    RasterStretchBlt(resized, {0, 0, size.x - 1, size.y - 1}, *this, {0, 0, GetWidth() - 1, GetHeight() - 1},
-                     255, TwColorOp::Copy);
+    RasterStretchBlt(resized, {0, 0, size.x - 1, size.y - 1}, *this, GetBounds(), 255, TwColorOp::Copy);
     resized.pen = pen;
     resized.penF = penF;
     *this = std::move(resized);

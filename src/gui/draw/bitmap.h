@@ -23,18 +23,20 @@ public:
     }
 
     int GetWidth() const { return width_; }
+    TwVector2DT<int> GetSize() const { return {width_, height_}; }
+    TwRect GetBounds() const { return {0, 0, width_ - 1, height_ - 1}; }
     int GetHeight() const { return height_; }
     bool IsEmpty() const { return width_ == 0; }
 
     /// Always inside the image. Empty, it lets nothing through.
     const TwRect& GetClipRect() const { return clip_; }
-    void SetClipRect(const TwRect& rect) { clip_ = rect.Intersect({0, 0, width_ - 1, height_ - 1}); }
+    void SetClipRect(const TwRect& rect) { clip_ = rect.Intersect(GetBounds()); }
 
 protected:
     void SetSize(int width, int height) {
         width_ = width;
         height_ = height;
-        clip_ = {0, 0, width - 1, height - 1};
+        clip_ = GetBounds();
     }
 
 private:

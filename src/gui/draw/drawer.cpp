@@ -6,8 +6,6 @@
 
 namespace {
 
-TwRect Whole(const TwBaseBitmap& bitmap) { return {0, 0, bitmap.GetWidth() - 1, bitmap.GetHeight() - 1}; }
-
 // Rectangles "without end" stay so.
 int Sum(int a, int b) { return int(std::clamp<int64_t>(int64_t(a) + b, INT_MIN, INT_MAX)); }
 
@@ -175,5 +173,5 @@ void DrawTinted(TwDrawer& drawer, const TwRect& dest, const TwBaseBitmap& image,
     if (!mask) return;
     TwBitmap shape;
     mask->ToColoredBitmap(shape, Fade(tint, alpha));
-    drawer.AlignedBitBlt(dest, shape, Whole(shape), fit, 255, op);
+    drawer.AlignedBitBlt(dest, shape, shape.GetBounds(), fit, 255, op);
 }

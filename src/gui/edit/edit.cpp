@@ -122,14 +122,14 @@ TwString TwEdit::GetDisplayText() const {
 
 int TwEdit::GetVisibleLineCount() const {
     const TwRect area = GetTextArea();
-    return std::max((area.bottom - area.top + 1) / GetTextFont().GetLineHeight(), 1);
+    return std::max(area.GetHeight() / GetTextFont().GetLineHeight(), 1);
 }
 
 void TwEdit::LayoutText() {
     lines_.reset();
     if (isMultiLine_) {
         const TwRect area = GetTextArea();
-        const int width = area.right - area.left + 1;
+        const int width = area.GetWidth();
         lines_.emplace(GetText(), GetTextFont(), width, wrapsLines_ && width > 0);
         const int last = int(lines_->GetLines().size()) - 1;
         vertical_->SetRange({0, last, vertical_->GetPosition(), GetVisibleLineCount()});
@@ -143,7 +143,7 @@ void TwEdit::LayoutText() {
 
 void TwEdit::ShowCursor() {
     const TwRect area = GetTextArea();
-    const int width = area.right - area.left + 1, cursor = GetCursorPos();
+    const int width = area.GetWidth(), cursor = GetCursorPos();
     if (lines_) {
         vertical_->SetPosition(
             ScrollTo(vertical_->GetPosition(), GetVisibleLineCount(), lines_->FindLine(cursor)));
@@ -184,7 +184,7 @@ int TwEdit::HitTest(TwVector2DT<int> point) const {
 TwRect TwEdit::GetSingleLine() const {
     const TwRect area = GetTextArea();
     const int height = GetTextFont().GetLineHeight();
-    const int top = area.top + (area.bottom - area.top + 1 - height) / 2;
+    const int top = area.top + (area.GetHeight() - height) / 2;
     return {area.left, top, area.right, top + height - 1};
 }
 
@@ -213,7 +213,7 @@ void TwEdit::OnTimer() { SetCaret(!isCaretVisible_); }
 void TwEdit::PaintLine(TwDrawer& drawer, const TwRect& area, const TwString& line, int start) const {
     TwFont& font = *drawer.GetStdFont(GetFont());
     // Of a megabyte, a few characters are seen.
-    const int visible = font.CountFittingChars(line, area.right - area.left + 1) + 1;
+    const int visible = font.CountFittingChars(line, area.GetWidth()) + 1;
     const TwString text = centersText ? line : line.Mid(0, visible);
     TwColor color = drawer.GetStdColor(TwStdColor::Text);
     const TwTextFlags flags = TwTextSingleLine | TwTextMiddle | (centersText ? TwTextCenter : 0);
@@ -239,7 +239,7 @@ void TwEdit::Paint(TwDrawer& drawer) {
                                      TwColorOp::Alphablend);
     }
     if (lines_) {
-        const int height = line.bottom - line.top + 1, count = int(lines_->GetLines().size());
+        const int height = line.GetHeight(), count = int(lines_->GetLines().size());
         line = {area.left - GetScrolledX(), area.top, area.right, area.top + height - 1};
         for (int i = vertical_->GetPosition(); i < count && line.top <= area.bottom; ++i) {
             PaintLine(drawer, line, lines_->GetText(i), lines_->GetLines()[i].start);

@@ -14,7 +14,7 @@ void TwAudioImageGraph::PrepareView(TwGraphEditor& editor) {
     image_.Free();
     const TwRect& plot = editor.GetPlot();
     if (!sample_ || sample_->IsEmpty() || !TwPlotTransform::CanShow(plot)) return;
-    image_.Create({plot.right - plot.left + 1, plot.bottom - plot.top + 1}, false, {255, 255, 255, 0});
+    image_.Create(plot.GetSize(), false, {255, 255, 255, 0});
 
     const TwInterval& time = vertical ? editor.GetZoomY() : editor.GetZoomX();
     const TwInterval& height = vertical ? editor.GetZoomX() : editor.GetZoomY();

@@ -228,7 +228,7 @@ void TwEnvelopeGraph::Draw(const TwGraphEditor& editor, TwDrawer& drawer) {
 void TwEnvelopeGraph::DrawCurve(const TwRect& plot, TwDrawer& drawer, TwColor color) {
     const TwRect visible = Grow(drawer.GetClipRect(), 1).Intersect(plot);
     if (visible.IsEmpty()) return;
-    std::vector<double> values(visible.right - visible.left + 1);
+    std::vector<double> values(visible.GetWidth());
     view_.Render(values.data(), visible.left, int(values.size()));
     const TwPlotTransform& pixels = view_.transform;
 

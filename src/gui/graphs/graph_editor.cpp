@@ -21,7 +21,7 @@ public:
 
     void PlaceOver(const TwRect& area) {
         position = {area.left, area.top};
-        Resize({area.right - area.left + 1, area.bottom - area.top + 1});
+        Resize(area.GetSize());
     }
 
 private:

@@ -74,7 +74,7 @@ void TwGraphEditor::ArrangeBySteps(Scale scale, ScaleLayout& layout) const {
     const Formatter& formatter = scale == Scale::Bottom ? formatX
                                  : scale == Scale::Left ? formatY
                                                         : formatRight;
-    const int length = isVertical ? plot_.bottom - plot_.top + 1 : plot_.right - plot_.left + 1;
+    const int length = isVertical ? plot_.GetHeight() : plot_.GetWidth();
     const TwVector2DT<int> spacing = GetLabelSpacing();
     const int step = std::max(isVertical ? spacing.y : spacing.x, 1);
     const int across = std::max(isVertical ? spacing.x : spacing.y, 1);

@@ -40,7 +40,7 @@ TwVector2DT<int> TwVector2DEditor::GetCenter() const {
 void TwVector2DEditor::Paint(TwDrawer& drawer) {
     const TwRect& area = GetClientRect();
     const TwVector2DT<int> center = GetCenter();
-    const int radius = std::min(area.right - area.left + 1, area.bottom - area.top + 1) / 2;
+    const int radius = std::min(area.GetWidth(), area.GetHeight()) / 2;
     const TwColor color = drawer.GetStdColor(TwStdColor::Shape), circle = Fade(color, 120);
     drawer.FillCircle(center, 3, circle, TwColorOp::Alphablend);
     drawer.Circle(center, radius, circle, TwColorOp::Alphablend);

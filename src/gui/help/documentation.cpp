@@ -116,8 +116,7 @@ private:
     void WriteCaptionButton(const TwControl& control, const TwCaptionButton& button);
     void AddKind(const TwControl& control, const TwHelpPage& page);
     TwString SaveImage(const TwControl& control, TwDocumentationPictures& folder) {
-        const TwVector2DT<int> corner = control.GetWindowOrigin(), size = control.GetSize();
-        return folder.Save(window_, {corner.x, corner.y, corner.x + size.x - 1, corner.y + size.y - 1},
+        return folder.Save(window_, TwRect::At(control.GetWindowOrigin(), control.GetSize()),
                            GetPathName(control));
     }
     TwString GetImage(const TwControl& control) {

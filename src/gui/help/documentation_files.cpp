@@ -8,10 +8,10 @@
 #include <string_view>
 
 TwString TwDocumentationPictures::Save(const TwBitmap& window, const TwRect& area, const TwString& name) {
-    const TwRect seen = area.Intersect({0, 0, window.GetWidth() - 1, window.GetHeight() - 1});
+    const TwRect seen = area.Intersect(window.GetBounds());
     if (seen.left > seen.right || seen.top > seen.bottom) return {};
-    TwBitmap part({seen.right - seen.left + 1, seen.bottom - seen.top + 1}, true);
-    part.CopyRect({0, 0, part.GetWidth() - 1, part.GetHeight() - 1}, window, {seen.left, seen.top});
+    TwBitmap part(seen.GetSize(), true);
+    part.CopyRect(part.GetBounds(), window, {seen.left, seen.top});
     // Nobody cares for the alpha of a window until it is a picture.
     const TwPixels pixels = part;
     for (int i = 0; i < part.GetWidth() * part.GetHeight(); ++i) pixels.pixels[i].alpha = 255;

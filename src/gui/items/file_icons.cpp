@@ -52,7 +52,7 @@ std::shared_ptr<const TwBitmap> TwFileIcons::LoadIcon(const TwString& path) cons
         auto icon = std::make_shared<TwBitmap>();
         icon->LoadPNG(file);
         const TwBitmap& usual = *style_.GetFileIcon(TwFileKind::Folder);
-        icon->Resize({usual.GetWidth(), usual.GetHeight()});
+        icon->Resize(usual.GetSize());
         return icon;
     } catch (const TwException&) {
         return nullptr;

@@ -41,7 +41,7 @@ void DrawItem(const TwControl& control, TwDrawer& drawer, const TwItem& item, co
         drawer.FillRectangle(places.iconColumn, Fade(drawer.GetStdColor(TwStdColor::Text), 80),
                              TwColorOp::Alphablend);
     if (const TwContent content = item.GetContent()) {
-        const int room = places.content.right - places.content.left + 1;
+        const int room = places.content.GetWidth();
         DrawContent(*Shorten(content, drawer, room), drawer, places.content);
     }
     drawer.SetDrawState(state);

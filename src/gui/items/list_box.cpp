@@ -109,13 +109,13 @@ void TwListBox::SetArea(const TwRect& area) {
     columnWidth = widestRow_;
     SetColumns();
     if (geometry_.FitsInto(area)) return;
-    const int width = area.right - area.left + 1, count = std::max(width / usualRow_, 1);
+    const int width = area.GetWidth(), count = std::max(width / usualRow_, 1);
     columnWidth = std::clamp(width / count, 1, widestRow_);
     SetColumns();
 }
 
 void TwListBox::SetColumns() {
-    const int width = geometry_.area.right - geometry_.area.left + 1;
+    const int width = geometry_.area.GetWidth();
     if (computeColumnCount)
         columnCount = std::max(width / std::max(columnWidth, 1), 1);
     else
@@ -155,7 +155,7 @@ TwRect TwListBox::GetCheckBoxRect(int index) const {
     const int size = GetCheckBoxSize();
     rect.left += Margin;
     rect.right = rect.left + size - 1;
-    rect.top += (rect.bottom - rect.top + 1) / 2 - size / 2;
+    rect.top += rect.GetHeight() / 2 - size / 2;
     rect.bottom = rect.top + size - 1;
     return rect;
 }

@@ -82,8 +82,8 @@ TwVector2DT<int> TwMenu::List::GetContentMinimalSize() {
     const TwStyle& style = GetStyle();
     const TwRect& screen = menu_.GetRoom();
     const TwVector2DT<int> border = style.GetBorderSize(*this);
-    const int width = screen.right - screen.left + 1 - 2 * border.x;
-    const int height = screen.bottom - screen.top + 1 - 2 * border.y;
+    const int width = screen.GetWidth() - 2 * border.x;
+    const int height = screen.GetHeight() - 2 * border.y;
     const int count = std::max(GetCount(), 1);
 
     TwStyledDrawer drawer(*this);
@@ -136,9 +136,8 @@ void TwMenu::List::DrawRow(TwDrawer& drawer, int index, TwItemPlaces places) {
     DrawItem(*this, drawer, item, places, isFocused, isFocused);
     if (!item.submenu) return;
     const TwBitmap& icon = *drawer.GetStdIcon(TwStdIcon::Right);
-    drawer.AlignedBitBlt({places.content.right + 1, row.top, row.right, row.bottom}, icon,
-                         {0, 0, icon.GetWidth() - 1, icon.GetHeight() - 1}, 0,
-                         uint8_t(drawer.GetControlAlpha()), TwColorOp::Alphablend);
+    drawer.AlignedBitBlt({places.content.right + 1, row.top, row.right, row.bottom}, icon, icon.GetBounds(),
+                         0, uint8_t(drawer.GetControlAlpha()), TwColorOp::Alphablend);
 }
 
 bool TwMenu::List::OnSystemEvent(const TwSystemEvent& event) {

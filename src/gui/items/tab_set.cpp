@@ -204,8 +204,8 @@ void TwTabSet::DrawTab(TwDrawer& drawer, int index) {
     marked = false;
     if (!tabs_[index].mark) return;
     const TwBitmap& icon = *drawer.GetStdIcon(TwStdIcon::Enable);
-    drawer.AlignedBitBlt(GetMarkRect(index), icon, {0, 0, icon.GetWidth() - 1, icon.GetHeight() - 1},
-                         TwFitRight, *tabs_[index].mark ? 255 : 60, TwColorOp::Alphablend);
+    drawer.AlignedBitBlt(GetMarkRect(index), icon, icon.GetBounds(), TwFitRight,
+                         *tabs_[index].mark ? 255 : 60, TwColorOp::Alphablend);
 }
 
 void TwTabSet::Paint(TwDrawer& drawer) {

@@ -182,7 +182,7 @@ void TwTreeControl::UpdateScrolling() {
     geometry_.count = GetVisibleCount();
     scrollBar_->SetVisible(!geometry_.FitsInto(GetFullClientRect()));
     geometry_.area = GetClientRect();
-    geometry_.columnWidth = geometry_.area.right - geometry_.area.left + 1;
+    geometry_.columnWidth = geometry_.area.GetWidth();
     geometry_.Update();
     geometry_.ScrollTo(GetVisibleIndex(top_));
     if (reveals) geometry_.Reveal(GetVisibleIndex(selected_));

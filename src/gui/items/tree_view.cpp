@@ -48,7 +48,7 @@ void TwTreeControl::Paint(TwDrawer& drawer) {
         places.content.left = GetContentX(item);
         if (HasCheckBox(item)) {
             const int size = GetCheckBoxSize(), left = places.content.left;
-            const int top = row.top + (row.bottom - row.top + 1) / 2 - size / 2;
+            const int top = row.top + row.GetHeight() / 2 - size / 2;
             places.checkBox = {left, top, left + size - 1, top + size - 1};
             places.content.left = places.checkBox.right + GetStyle().ScaleX(CheckBoxGap);
         }

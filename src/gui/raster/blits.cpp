@@ -33,9 +33,9 @@ void RasterBitBlt(const TwPixels& target, TwRect dest, const TwSourcePixels& sou
                   int alpha, TwColorOp op) {
     const Overlap part(target, dest, origin, source.width, source.height);
     const RowOps& ops = Rows(op, target.surface);
-    const int n = part.dest.right - part.dest.left + 1;
+    const int n = part.dest.GetWidth();
     if (op == TwColorOp::Copy) alpha = 255;
-    const int rows = part.dest.bottom - part.dest.top + 1;
+    const int rows = part.dest.GetHeight();
     // Moving a part of an image down starts below, or it would copy what it has just written.
     const bool upward = source.pixels == target.pixels && part.sourceY < part.dest.top;
     for (int i = 0; i < rows; ++i) {
@@ -51,8 +51,8 @@ void RasterPatBlt(const TwPixels& target, TwRect dest, const TwSourcePixels& sou
     const TwRect tile = sourceRect.Intersect({0, 0, source.width - 1, source.height - 1});
     if (visible.IsEmpty() || tile.IsEmpty()) return;
     const RowOps& ops = Rows(op, target.surface);
-    const int width = tile.right - tile.left + 1, height = tile.bottom - tile.top + 1;
-    const int total = visible.right - visible.left + 1;
+    const int width = tile.GetWidth(), height = tile.GetHeight();
+    const int total = visible.GetWidth();
     const int phase = int((int64_t(visible.left) - dest.left) % width);
 
     // Narrow tiles are laid side by side first, so that the row loops get rows worth their while.
@@ -80,7 +80,7 @@ void RasterAlphaMask(const TwPixels& target, TwRect dest, const TwMaskPixels& ma
                      TwColor color, TwColorOp op) {
     const Overlap part(target, dest, origin, mask.width, mask.height);
     const RowOps& ops = Rows(op);
-    const int n = part.dest.right - part.dest.left + 1;
+    const int n = part.dest.GetWidth();
     for (int y = part.dest.top, from = part.sourceY; y <= part.dest.bottom; ++y, ++from) {
         TwColor* d = target.Row(y) + part.dest.left;
         const uint8_t* coverage = mask.coverage + from * mask.pitch + part.sourceX;

@@ -18,6 +18,13 @@ struct TwRect {
 
     bool operator==(const TwRect&) const = default;
 
+    static TwRect At(TwVector2DT<int> corner, TwVector2DT<int> size) {
+        return {corner.x, corner.y, corner.x + size.x - 1, corner.y + size.y - 1};
+    }
+    int GetWidth() const { return right - left + 1; }
+    int GetHeight() const { return bottom - top + 1; }
+    TwVector2DT<int> GetSize() const { return {GetWidth(), GetHeight()}; }
+    TwRect Move(TwVector2DT<int> by) const { return {left + by.x, top + by.y, right + by.x, bottom + by.y}; }
     bool IsEmpty() const { return left > right || top > bottom; }
     bool Contains(int x, int y) const { return left <= x && x <= right && top <= y && y <= bottom; }
     TwRect Intersect(const TwRect& other) const {

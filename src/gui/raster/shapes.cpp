@@ -129,7 +129,7 @@ void RasterFillGradient(const TwPixels& target, TwRect rect, TwColor from, TwCol
                                     : Gradient(from, to, rect.top, rect.bottom, visible.top);
     const RowOps& ops = Rows(op);
     if (!leftToRight) {
-        const int n = visible.right - visible.left + 1;
+        const int n = visible.GetWidth();
         const bool isBlend = n == 1 && op == TwColorOp::Alphablend; // filled curves, column by column
         for (int y = visible.top; y <= visible.bottom; ++y) {
             TwColor* const d = target.Row(y) + visible.left;

@@ -35,7 +35,7 @@ TwVector2DT<int> TwSTMLObject::GetOwnSize(const TwSTMLContext& context) const {
     if (kind == Kind::Line) return {2 * spaceX + 1, thickness + 2 * spaceY};
     if (kind != Kind::Image) return {1, 1};
     const TwBitmap* image = FindImage(context);
-    return image ? TwVector2DT<int>{image->GetWidth(), image->GetHeight()} : TwVector2DT<int>{};
+    return image ? image->GetSize() : TwVector2DT<int>{};
 }
 
 int TwSTMLObject::Layout(const TwSTMLContext& context, int, int) {
@@ -73,8 +73,8 @@ void TwSTMLObject::Draw(const TwSTMLContext& context, const TwRect& box, bool in
         return;
     case Kind::Image:
         if (const TwBitmap* image = FindImage(context))
-            drawer.StretchBlt(rect, *image, {0, 0, image->GetWidth() - 1, image->GetHeight() - 1},
-                              uint8_t(drawer.GetControlAlpha()), TwColorOp::Alphablend);
+            drawer.StretchBlt(rect, *image, image->GetBounds(), uint8_t(drawer.GetControlAlpha()),
+                              TwColorOp::Alphablend);
     }
 }
 

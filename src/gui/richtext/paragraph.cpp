@@ -142,7 +142,7 @@ int TwSTMLParagraph::GetMinimalHeight(const TwSTMLContext& context) {
 }
 
 void TwSTMLParagraph::Draw(const TwSTMLContext& context, const TwRect& rect, bool inverted) {
-    BreakLines(context, rect.right - rect.left + 1);
+    BreakLines(context, rect.GetWidth());
     inverted = DrawBackground(context, rect, inverted);
 
     // Letters may stick out of their line, but not by more than its height.
@@ -158,7 +158,7 @@ void TwSTMLParagraph::Draw(const TwSTMLContext& context, const TwRect& rect, boo
 
 void TwSTMLParagraph::DrawLine(const TwSTMLContext& context, const Line& line, TwRect place,
                                bool inverted) const {
-    const int room = place.right - place.left + 1 - line.width;
+    const int room = place.GetWidth() - line.width;
     int x = place.left, gap = 0, rest = 0, spaces = line.spaces;
     switch (alignment) {
     case TwSTMLTextAlignment::Left: break;

@@ -134,7 +134,7 @@ int TwSTMLTableRow::GetMinimalHeight(const TwSTMLContext& context) {
 void TwSTMLTableRow::Draw(const TwSTMLContext& context, const TwRect& rect, bool inverted) {
     inverted = DrawBackground(context, rect, inverted, border, borderAlpha);
     const TwRect inner = Shrink(rect, GetFrame() / 2);
-    DivideWidth(context, inner.right - inner.left + 1 - GetSpacing());
+    DivideWidth(context, inner.GetWidth() - GetSpacing());
     const TwRect clip = context.drawer.GetClipRect();
     int x = inner.left;
     for (const auto& cell : cells) {

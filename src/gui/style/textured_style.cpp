@@ -134,8 +134,7 @@ void TwTexturedStyle::GetControlRects(const TwControl& control, TwRect& content,
     const TwTextureElement* const image = textures_.GetImage(type);
     if (!image) return;
     for (TwRect* rect : {&content, &client})
-        *rect = {rect->left + image->contentOffsetX, rect->top + image->contentOffsetY,
-                 rect->right + image->contentOffsetX, rect->bottom + image->contentOffsetY};
+        *rect = rect->Move({image->contentOffsetX, image->contentOffsetY});
 }
 
 void TwTexturedStyle::AdjustContentRect(const TwControl& control, TwRect& content) const {
@@ -143,7 +142,7 @@ void TwTexturedStyle::AdjustContentRect(const TwControl& control, TwRect& conten
     if (control.GetControlType() != TwControlType::Button && !isCaptionButton) return;
     if (!(control.GetDrawState() & TwDrawPressed)) return;
     const Size move = (isCaptionButton ? textures_.captionButton : textures_.button).contentMove;
-    content = {content.left + move.x, content.top + move.y, content.right + move.x, content.bottom + move.y};
+    content = content.Move(move);
 }
 
 // --- Frames ------------------------------------------------------------------------------------------------
@@ -210,10 +209,10 @@ TwControl* TwTexturedStyle::GetCaptionButtonControl(const TwCaptionButton& butto
 // In the middle of the whole strip where that fits beside the buttons, else in the middle of what they
 // leave.
 static TwRect CenterTitle(const TwRect& strip, const TwRect& free, int width) {
-    const int space = strip.right - strip.left + 1 - width;
+    const int space = strip.GetWidth() - width;
     const TwRect middle{strip.left + space / 2, strip.top, strip.right - space / 2, strip.bottom};
     if (space > 0 && middle.left >= free.left && middle.right <= free.right) return middle;
-    const int rest = (free.right - free.left + 1 - width) / 2;
+    const int rest = (free.GetWidth() - width) / 2;
     return {free.left + rest, free.top, free.right - rest, free.bottom};
 }
 
@@ -304,8 +303,8 @@ void TwTexturedStyle::DrawDial(const TwControl& control, TwDrawer& drawer, doubl
     textures.image.Draw(drawer, area, state);
     if (isKnob) textures.valueButton.Draw(drawer, control.GetBounds(), state);
 
-    const Size half{(area.right - area.left + 1) / 2, (area.bottom - area.top + 1) / 2};
-    const int height = area.bottom - area.top + 1;
+    const Size half{area.GetWidth() / 2, area.GetHeight() / 2};
+    const int height = area.GetHeight();
     const Size knob{pointer.width * height / dial.height, pointer.height * height / dial.height};
     const double angle =
         (2 * std::numbers::pi - 2 * textures.baseAngle) * value + textures.baseAngle - std::numbers::pi / 2;
@@ -313,7 +312,7 @@ void TwTexturedStyle::DrawDial(const TwControl& control, TwDrawer& drawer, doubl
         area.left + half.x + int(int(half.x * -std::cos(angle)) * textures.selectorRatio) - knob.x / 2;
     const int y =
         area.top + half.y + int(int(half.y * -std::sin(angle)) * textures.selectorRatio) - knob.y / 2;
-    textures.selector.Draw(drawer, {x, y, x + knob.x - 1, y + knob.y - 1}, state);
+    textures.selector.Draw(drawer, TwRect::At({x, y}, knob), state);
 }
 
 void TwTexturedStyle::DrawCheckBox(const TwControl& control, TwDrawer& drawer, int state, bool radio,
@@ -326,8 +325,8 @@ void TwTexturedStyle::DrawCheckBox(const TwControl& control, TwDrawer& drawer, i
     const TwRect place{0, top, size, std::min(top + size, height) - 1};
     const TwTextureElement& mark = textures.marks[state == 0 || state == 2 ? state : 1];
     if (picture)
-        drawer.AlignedBitBlt(place, *picture, {0, 0, picture->GetWidth() - 1, picture->GetHeight() - 1}, 0,
-                             uint8_t(drawer.GetControlAlpha()), Alphablend);
+        drawer.AlignedBitBlt(place, *picture, picture->GetBounds(), 0, uint8_t(drawer.GetControlAlpha()),
+                             Alphablend);
     else
         mark.DrawAligned(drawer, place, 0, drawer.GetDrawState());
 }
@@ -352,7 +351,7 @@ void TwTexturedStyle::DrawScrollBar(const TwControl& bar, TwDrawer& drawer, int 
 
 void TwTexturedStyle::DrawItemCheckBox(const TwControl&, TwDrawer& drawer, const TwRect& rect, int state) {
     const TwBitmap& picture = *textures_.itemChecks[state == 0 || state == 2 ? state : 1];
-    drawer.StretchBlt(rect, picture, {0, 0, picture.GetWidth() - 1, picture.GetHeight() - 1},
+    drawer.StretchBlt(rect, picture, picture.GetBounds(),
                       Fade(textures_.itemCheckAlpha, drawer.GetDrawState()), Alphablend);
 }
 
@@ -374,9 +373,9 @@ void TwTexturedStyle::DrawTreeExpander(const TwControl&, TwDrawer& drawer, const
     color.alpha = Fade(color.alpha, state);
     drawer.FillCircle(middle, ScaleY(12) / 2, color, Alphablend);
     const TwBitmap& sign = *GetStdIcon(open ? TwStdIcon::Minus : TwStdIcon::Plus);
-    const Size size{sign.GetWidth(), sign.GetHeight()};
+    const Size size = sign.GetSize();
     const int left = middle.x - (size.x - 1) / 2, top = middle.y - (size.y - 1) / 2;
-    drawer.BitBlt({left, top, left + size.x - 1, top + size.y - 1}, sign, {}, Fade(255, state), Alphablend);
+    drawer.BitBlt(TwRect::At({left, top}, size), sign, {}, Fade(255, state), Alphablend);
 }
 
 // Every other pixel is half as strong.

@@ -140,7 +140,7 @@ std::vector<TwRect> X11Connection::GetWorkAreas() {
     TwRect all{0, 0, screen->width_in_pixels - 1, screen->height_in_pixels - 1};
     if (areaAnswer && areaAnswer->format == 32 && areaAnswer->length >= 4) {
         const auto* area = static_cast<const int32_t*>(xcb_get_property_value(areaAnswer.get()));
-        const TwRect free{area[0], area[1], area[0] + area[2] - 1, area[1] + area[3] - 1};
+        const TwRect free = TwRect::At({area[0], area[1]}, {area[2], area[3]});
         if (!free.IsEmpty()) all = free;
     }
     if (!monitorAnswer) return {all};
@@ -148,8 +148,7 @@ std::vector<TwRect> X11Connection::GetWorkAreas() {
     for (auto each = xcb_randr_get_monitors_monitors_iterator(monitorAnswer.get()); each.rem;
          xcb_randr_monitor_info_next(&each)) {
         const xcb_randr_monitor_info_t& monitor = *each.data;
-        monitors.push_back(
-            {monitor.x, monitor.y, monitor.x + monitor.width - 1, monitor.y + monitor.height - 1});
+        monitors.push_back(TwRect::At({monitor.x, monitor.y}, {monitor.width, monitor.height}));
     }
     std::vector<TwRect> areas = FindFreeAreas(monitors, all);
     if (areas.empty()) areas.push_back(all);
