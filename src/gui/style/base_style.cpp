@@ -262,7 +262,7 @@ TwBaseStyle::Assets TwBaseStyle::ReadAssets(TwVector2DT<double> scale) const {
     return assets;
 }
 
-// Window systems remember pointers by their address, so another picture gets an address of its own.
+// Windows know pointers by their address, so another picture gets an address of its own.
 void TwBaseStyle::ReadCursors() {
     std::unique_ptr<TwCursorImage> cursors[int(TwStdCursor::Count)];
     for (int i = 0; i < int(TwStdCursor::Count); ++i) {
@@ -272,11 +272,7 @@ void TwBaseStyle::ReadCursors() {
         cursors[i]->image = *GetDefinition().GetPicture(id);
         ReadNumber(item, "hotx", cursors[i]->hotSpot.x);
         ReadNumber(item, "hoty", cursors[i]->hotSpot.y);
-        uint8_t minimalAlpha = 50;
-        ReadNumber(item, "minalpha", minimalAlpha);
-        const TwPixels pixels = cursors[i]->image.Pixels();
-        for (int k = 0; k < pixels.width * pixels.height; ++k)
-            pixels.pixels[k].alpha = pixels.pixels[k].alpha < minimalAlpha ? 0 : 255;
+        ReadNumber(item, "minalpha", cursors[i]->alphaThreshold);
     }
     for (int i = 0; i < int(TwStdCursor::Count); ++i) {
         cursors_[i] = cursors[i].get();

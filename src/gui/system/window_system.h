@@ -40,7 +40,7 @@ protected:
 struct TwCursorImage {
     TwBitmap image;
     TwVector2DT<int> hotSpot;
-    uint8_t alphaThreshold = 128; // pixels below it are transparent
+    uint8_t alphaThreshold = 50; // pixels below it are transparent
 };
 
 /// Where the mouse is on the screen, and the buttons and keys of `TwSystemEvent::State` that are down.
