@@ -109,10 +109,10 @@ std::unique_ptr<TwNativeWindow> X11Connection::CreateWindow(const TwWindowReques
     return window;
 }
 
-void X11Connection::Leave(xcb_window_t window, xcb_window_t host) {
-    if (left) xcb_destroy_window(x, left);
-    left = window;
-    leftHost = host;
+void X11Connection::Abandon(xcb_window_t window, xcb_window_t host) {
+    if (abandoned) xcb_destroy_window(x, abandoned);
+    abandoned = window;
+    abandonedIn = host;
 }
 
 bool X11Connection::ResizeHost(uint32_t window, TwVector2DT<int> size) {
