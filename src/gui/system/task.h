@@ -15,8 +15,8 @@
 // Work that has to ask the user in the middle, without keeping the host waiting.
 //
 //     TwTask<> Window::DeletePreset() {
-//         const auto result = co_await TwAnswer<TwModalValue>([&](auto then) { question_.Show(then); });
-//         if (result == TwModalValue::Yes) presets.Delete();
+//         const bool isSure = co_await AskQuestion(*this, Translate("Are you sure?"));
+//         if (isSure) presets.Delete();
 //     }
 //     tasks_.Start(DeletePreset()); // `tasks_` is a member of the window
 //
