@@ -282,7 +282,6 @@ private:
     // control_geometry.cpp
     TwVector2DT<int> GetPositionInParent() const;
     void LayoutClientArea();
-    void PlaceClientControl();
     void TakeSize(TwVector2DT<int> size);
     TwVector2DT<int> MeasureFrame(bool minimal);
     void UpdateMinimalSizeRecursive();

@@ -106,38 +106,10 @@ void TwControl::LayoutClientArea() {
         if (child->collapsed_) child->collapsedSize_ = style.GetCaptionFrameSize(*child);
     for (size_t i = 0; i < layouts_.size(); ++i) clientRect_ = layouts_[i]->Arrange(*this, clientRect_);
     contentRect_ = contentRect_.Intersect(clientRect_);
-    if (clientControl_) PlaceClientControl();
-}
-
-void TwControl::PlaceClientControl() {
-    TwControl& child = *clientControl_;
-    const Vector size = child.GetSize();
-    // Both directions work alike; the bits of the second one are two places higher.
-    const auto place = [&](int first, int last, int length, int border, bool fills, int bits, int& position) {
-        if (fills) {
-            position = first + border;
-            return last - first + 1 - 2 * border;
-        }
-        if (bits & 1)
-            position = first + border;
-        else if (bits & 2)
-            position = last - border - length;
-        else
-            position = first + (last - first - length + 1) / 2;
-        return length;
-    };
-    const int width = place(clientRect_.left, clientRect_.right, size.x, child.layoutBorder.x,
-                            child.layoutRatio.x != 0 || child.plastic, child.alignment, child.position.x);
-    const int height =
-        place(clientRect_.top, clientRect_.bottom, size.y, child.layoutBorder.y,
-              child.layoutRatio.y != 0 || child.plastic, child.alignment >> 2, child.position.y);
-    child.size_.x = width;
-    if (!child.collapsed_) child.size_.y = height;
+    if (clientControl_) TwLayout::PlaceControl(*clientControl_, clientRect_);
 }
 
 void TwControl::SetClientControl(TwControl* child) {
-    if (child == clientControl_) return;
-    if (clientControl_) clientControl_->placedByLayout_ = true;
     if (child) child->placedByLayout_ = true;
     clientControl_ = child;
 }

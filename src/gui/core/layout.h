@@ -43,6 +43,9 @@ public:
     /// Which ways more room is of use: 1 across, 2 down.
     virtual uint8_t GetPlasticity() const = 0;
 
+    /// By the control's alignment and its share in both directions.
+    static void PlaceControl(TwControl& control, const TwRect& cell);
+
     int layoutSpace = 0;                    // besides that of the style
     TwVector2DT<int> defaultBorder{-1, -1}; // given to the controls that come, unless negative
 
@@ -59,8 +62,6 @@ protected:
     static int& Last(TwRect& rect, int axis) { return axis ? rect.bottom : rect.right; }
     static int GetLength(const TwRect& rect, int axis) { return axis ? rect.GetHeight() : rect.GetWidth(); }
 
-    /// By the control's alignment and its share in both directions.
-    static void PlaceControl(TwControl& control, const TwRect& cell);
     /// With its layout borders.
     static int Measured(const TwControl& control, int axis, Measure measure);
     /// Of a plastic control: the length along the axis that goes with a length across it.

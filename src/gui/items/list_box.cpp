@@ -150,14 +150,10 @@ TwVector2DT<int> TwListBox::GetContentMinimalSize() {
 }
 
 TwRect TwListBox::GetCheckBoxRect(int index) const {
-    TwRect rect = GetItemRect(index);
+    const TwRect rect = GetItemRect(index);
     if (rect.IsEmpty()) return rect;
     const int size = GetCheckBoxSize();
-    rect.left += Margin;
-    rect.right = rect.left + size - 1;
-    rect.top += rect.GetHeight() / 2 - size / 2;
-    rect.bottom = rect.top + size - 1;
-    return rect;
+    return TwRect::At({rect.left + Margin, rect.top + rect.GetHeight() / 2 - size / 2}, {size, size});
 }
 
 bool TwListBox::IsOnCheckBox(TwVector2DT<int> point) const {

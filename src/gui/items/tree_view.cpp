@@ -49,7 +49,7 @@ void TwTreeControl::Paint(TwDrawer& drawer) {
         if (HasCheckBox(item)) {
             const int size = GetCheckBoxSize(), left = places.content.left;
             const int top = row.top + row.GetHeight() / 2 - size / 2;
-            places.checkBox = {left, top, left + size - 1, top + size - 1};
+            places.checkBox = TwRect::At({left, top}, {size, size});
             places.content.left = places.checkBox.right + GetStyle().ScaleX(CheckBoxGap);
         }
         const bool isSelected = &item == selected_;
