@@ -41,7 +41,7 @@ protected:
     TwVector2DT<int> corner;
 };
 
-TEST_F(Input, TheMouse) {
+TEST_F(Input, EachButtonTheWheelAndDragsReachTheWindow) {
     const auto click = [&](uint8_t button, int x) {
         user.Click(At(x, 30), button);
         Settle();
