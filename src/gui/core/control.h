@@ -174,6 +174,8 @@ public:
         OnMiddleDoubleClick;
     TwEvent<TwOnNotifyParams> OnNotify;
     TwOnKeyboardShortcut OnKeyboardShortcut; // kind 0: while the focus is in here, 1: in the whole window
+    /// False when the event is no shortcut of that kind.
+    bool PostKeyboardShortcut(const TwSystemEvent& event, uint8_t kind);
     virtual void PostNotify();
     virtual void Notify();
 
@@ -295,7 +297,6 @@ private:
     bool HandleEvent(const TwSystemEvent& event);
     void BeforeSystemEvent(const TwSystemEvent& event);
     void AfterSystemEvent(const TwSystemEvent& event);
-    bool PostKeyboardShortcut(const TwSystemEvent& event, uint8_t kind);
     void SetHoverChild(TwControl* child);
     TwControl* FindFocusable(bool forward);
     void MoveFocus(bool forward);

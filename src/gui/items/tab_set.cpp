@@ -159,10 +159,7 @@ bool TwTabSet::OnSystemEvent(const TwSystemEvent& event) {
 /// The shortcuts of the page work wherever the focus is.
 bool TwTabSet::OnUnusedEvent(const TwSystemEvent& event) {
     TwControl* const page = HasSelected() ? tabs_[GetSelected()].GetPage() : nullptr;
-    if (!page || (event.type != TwSystemEvent::KeyDown && event.type != TwSystemEvent::KeyUp)) return false;
-    const TwOnKeyboardShortcutParams params{{nullptr, page}, event.key, event.state, event.x, event.y, 1};
-    return event.type == TwSystemEvent::KeyDown ? page->OnKeyboardShortcut.Post(&GetGui().events, params)
-                                                : page->OnKeyboardShortcut.IsWanted(params);
+    return page && page->PostKeyboardShortcut(event, 1);
 }
 
 void TwTabSet::OpenMenu() {
