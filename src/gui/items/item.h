@@ -24,6 +24,19 @@ private:
     uint8_t check_ = 0;
 };
 
+/// The place of the row with that id, without regard to case unless only that tells two apart. -1 when there
+/// is none.
+template<class T> int FindItem(const std::vector<std::unique_ptr<T>>& items, const TwString& id) {
+    if (id.IsEmpty()) return -1;
+    int similar = -1;
+    for (int i = 0; i < int(items.size()); ++i) {
+        const TwString own = items[i]->GetId();
+        if (own == id) return i;
+        if (similar < 0 && CompareNoCase(own, id) == 0) similar = i;
+    }
+    return similar;
+}
+
 /// Its places, in pixels of the control.
 struct TwItemPlaces {
     TwRect row;

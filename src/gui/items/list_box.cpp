@@ -50,17 +50,6 @@ int TwListBox::Find(const TwItem* item) const {
     return found == items_.end() ? -1 : int(found - items_.begin());
 }
 
-int TwListBox::Find(const TwString& id) const {
-    if (id.IsEmpty()) return -1;
-    int similar = -1;
-    for (int i = 0; i < GetCount(); ++i) {
-        const TwString own = items_[i]->GetId();
-        if (own == id) return i;
-        if (similar < 0 && CompareNoCase(own, id) == 0) similar = i;
-    }
-    return similar;
-}
-
 // --- Geometry ----------------------------------------------------------------------------------------------
 
 void TwListBox::Actualise() {

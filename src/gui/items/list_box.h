@@ -35,8 +35,7 @@ public:
     bool IsValid(int index) const { return index >= 0 && index < GetCount(); }
     /// -1 when it is not in the list.
     int Find(const TwItem* item) const;
-    /// By its id, without regard to case unless only that tells two apart.
-    int Find(const TwString& id) const;
+    int Find(const TwString& id) const { return FindItem(items_, id); }
     /// What rows show, or the settings below, have changed.
     void Actualise();
 

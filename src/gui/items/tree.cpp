@@ -52,14 +52,8 @@ void TwTreeItem::RemoveAll() {
 }
 
 TwTreeItem* TwTreeItem::FindChild(const TwString& id) const {
-    if (id.IsEmpty()) return nullptr;
-    TwTreeItem* similar = nullptr;
-    for (const auto& child : children_) {
-        const TwString own = child->GetId();
-        if (own == id) return child.get();
-        if (!similar && CompareNoCase(own, id) == 0) similar = child.get();
-    }
-    return similar;
+    const int index = FindItem(children_, id);
+    return index < 0 ? nullptr : children_[index].get();
 }
 
 void TwTreeItem::SetOpen(bool open) {

@@ -22,7 +22,7 @@ public:
     void RemoveAll();
     /// To itself, too.
     bool IsInside(const TwTreeItem& item) const;
-    /// With that id, without regard to case unless only that tells two apart. Null when there is none.
+    /// As `FindItem`; null when there is none.
     TwTreeItem* FindChild(const TwString& id) const;
 
     bool IsOpen() const { return isOpen_; }
