@@ -96,11 +96,10 @@ int TwAudioPlugin::GetOutputChannelCount() const {
 }
 
 int TwAudioPlugin::GetProcessingInputChannelCount() const {
-    const TwChannelMode& mode = TwChannelModes[channelMode];
     const int inUse = GetChannelsInUse();
     if (channelMode == TwChannelMode::Surround)
         return int(std::count(surroundChannels, surroundChannels + inUse, true));
-    return mode.needsBothInputs && GetOutputChannelCount() != 2 ? inUse : std::min(inUse, mode.inputs);
+    return std::min(inUse, TwChannelModes[channelMode].inputs);
 }
 
 int TwAudioPlugin::GetProcessingOutputChannelCount() const {
@@ -148,8 +147,11 @@ TwAudioPlugin::Layout TwAudioPlugin::MakeLayout() {
     layout.inputBuses = std::min(GetInputBusCount(), MaxBuses);
     layout.outputBuses = std::min(GetOutputBusCount(), MaxBuses);
     layout.factor = upsamplingFactor_;
-    std::copy(std::begin(surroundChannels), std::end(surroundChannels), layout.surround);
-    layout.surroundCount = int(std::count(surroundChannels, surroundChannels + layout.channels, true));
+    const TwChannelMode& mode = TwChannelModes[channelMode];
+    const int first = layout.channels == 2 ? mode.first : 0;
+    for (int i = first; i < std::min(layout.channels, first + mode.inputs); ++i)
+        layout.forEffect[i] = channelMode != TwChannelMode::Surround || surroundChannels[i];
+    layout.midSide = layout.channels == 2 && mode.midSide;
     layout.gainCompensation = gainCompensation;
     layout.sampleRate = hostSampleRate_;
     layout.latency = GetLatency();

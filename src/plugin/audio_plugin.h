@@ -209,7 +209,7 @@ protected:
     /// Once a sub-block, at `sampleRate`. The inputs hold the main channels from 0 and the side chain's from
     /// `BusStride`, each with a buffer, of silence at least. The outputs are other buffers, silent at first.
     virtual void Process(const float* const* /*inputs*/, float* const* /*outputs*/, int /*count*/) {}
-    /// A channel that the mode left, right, mid or side leaves alone, as late as the effect; at `sampleRate`.
+    /// A channel that the mode keeps from the effect, as late as that; at `sampleRate`.
     virtual void ProcessPassThroughChannel(float* /*samples*/, int /*count*/) {}
     /// Limits the output while the rate is raised. Below 0: not at all.
     virtual double GetOutputClipLevel() { return -1.0; }
@@ -288,8 +288,8 @@ private:
         int hostChannels = 0; // a bus of the host, up to `BusStride`
         int inputBuses = 0, outputBuses = 0;
         int factor = 1;
-        bool surround[BusStride] = {}; // those that the effect processes
-        int surroundCount = 0;
+        bool forEffect[BusStride] = {}; // the channels that it gets; the others pass
+        bool midSide = false;           // it gets them so
         bool gainCompensation = false;
         double sampleRate = 0.0;            // the host's
         int latency = 0, effectLatency = 0; // the latter at the raised rate

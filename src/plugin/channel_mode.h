@@ -10,7 +10,7 @@ struct TwChannelMode {
     const char* shortName; // on the button
     const char* description;
     int32_t inputs, outputs; // channels at most
-    bool needsBothInputs;
+    int32_t first;           // of two channels, the first one that the effect gets
     bool midSide;
 };
 
