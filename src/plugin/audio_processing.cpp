@@ -320,8 +320,7 @@ void TwAudioPlugin::ProcessSubBlocks(Channels channels, int count) {
         ~Ramping() { // also when the effect throws, or the parameters would stay where they are
             if (on) ramps.Finish();
         }
-    } ramping{ramps, count > interpolationStep && ramps.Start(count)};
-    if (count <= interpolationStep) ramps.Skip(count);
+    } ramping{ramps, ramps.Start(count, interpolationStep)};
 
     const bool steps = ramping.on || !waitingMIDI_.empty();
     int limit = steps ? std::min(maxSubBlock, interpolationStep) : maxSubBlock;

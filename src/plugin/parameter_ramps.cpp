@@ -48,8 +48,8 @@ bool TwParameterRamps::HasChanged(int place) {
     return true;
 }
 
-bool TwParameterRamps::Start(int count) {
-    if (count < 2 || restart_) {
+bool TwParameterRamps::Start(int count, int step) {
+    if (count <= step || restart_) {
         Skip(count);
         return false;
     }

@@ -143,7 +143,7 @@ TEST(ParameterRamps, GlideWithinABlock) {
     EXPECT_NEAR(volume.Current(), 0.7, 1e-12);
 
     // A block that failed leaves its ramps behind.
-    ramps.Skip(64);
+    EXPECT_FALSE(ramps.Start(64, 64));
     EXPECT_EQ(volume.Current(), 0.9);
     EXPECT_FALSE(ramps.Start(1024));
 

@@ -253,7 +253,7 @@ TEST(ParameterTable, RampsComeAndGoWithTheirParameters) {
         const auto set = MakeTemporary(names);
         table.ReplaceTemporary(set, [] {});
         adapter->values[0] = 0;
-        table.ramps.Skip(64);
+        table.ramps.Start(64, 64);
         for (int i = 0; i <= count; ++i) table.SetParameter(i, 1.0);
         ASSERT_TRUE(table.ramps.Start(64));
         table.ramps.Step(32);
