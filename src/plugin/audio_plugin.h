@@ -79,9 +79,7 @@ public:
     void SetUpsamplingFactor(int factor);
     int GetUpsamplingFactor() const { return upsamplingFactor_; }
 
-    // Channels a bus: those that are handled at all and those that the effect processes.
-    virtual int GetInputChannelCount() const;
-    virtual int GetOutputChannelCount() const;
+    // Channels a bus: what the effect gets, and what the channel mode handles at all.
     virtual int GetProcessingInputChannelCount() const;
     virtual int GetProcessingOutputChannelCount() const;
     virtual int GetInputBusCount() const;
@@ -309,8 +307,8 @@ private:
     TwAGCProcessor agc_;
     TwList<float> silence_;
     TwSeam seam_;
-    std::atomic<bool> replacing_ = false;
-    bool continuing_ = false; // this block does without the settings
+    std::atomic<bool> replacing_ = false; // the settings
+    bool continuing_ = false;             // this block does without the settings
 
     // The way into the bypass and out of it, in samples.
     bool bypassing_ = false;
