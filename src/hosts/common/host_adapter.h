@@ -70,7 +70,8 @@ protected:
             Guarded("TwHostAdapter::ApplyParameterChange", [&] { ApplyParameterChange(index, value); });
         });
     }
-    /// On the audio thread, behind the program changes of the block. Otherwise they wait for the next one.
+    /// On the audio thread, before the MIDI of the same moment. But behind a program change: what the host
+    /// sets together with it is meant for the settings that it brings, and waits for these.
     void ApplyParameterChangesIfPossible();
 
     /// The whole state, in the same form for both interfaces. Takes none of the locks that a block needs for

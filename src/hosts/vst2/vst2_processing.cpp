@@ -65,7 +65,6 @@ void TwAudioPluginVSTAdapter::processEvents(const VstEvents& events) {
         return event && event->type == kVstMidiType ? reinterpret_cast<const VstMidiEvent*>(event)->midiData
                                                     : nullptr;
     };
-    // The automation of the same moment came before. It is meant for what a program change brings.
     if (std::none_of(events.events, events.events + events.numEvents, [&](const VstEvent* event) {
             const uint8_t* message = getMessage(event);
             return message && (message[0] & 0xF0) == 0xC0;
