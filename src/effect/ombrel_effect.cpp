@@ -8,6 +8,8 @@
 #include <cmath>
 #include <cstring>
 
+static_assert(VocoderMaxChannels == TwAudioEffectPlugin::BusStride);
+
 OmbrelAudioEffectPlugin::OmbrelAudioEffectPlugin() {
     SetUpParameters();
     for (int i = 0; i < VocoderCurveCount; ++i) {

@@ -62,7 +62,7 @@ protected:
 /// to change settings that it may go on without for a while.
 class TwAudioPlugin : public TwMIDIProcessor, public TwParameterTable {
 public:
-    static constexpr int BusStride = 8;
+    static constexpr int BusStride = TwAudioEffectPlugin::BusStride;
     static constexpr int MaxBuses = 2;
     static constexpr int MaxEntries = MaxBuses * BusStride;
 
@@ -307,6 +307,7 @@ private:
     TwAGCProcessor agc_;
     TwList<float> silence_;
     TwSeam seam_;
+    static_assert(TwAGCProcessor::MaxChannels == BusStride && TwSeam::Channels == MaxEntries);
     std::atomic<bool> replacing_ = false; // the settings
     bool continuing_ = false;             // this block does without the settings
 

@@ -190,7 +190,7 @@ class TwAudioEffectPlugin : public TwPlugin {
 public:
     static constexpr int MaxChannels = 8;
     /// Where the side chain's channels begin among the inputs.
-    static constexpr int BusStride = 8;
+    static constexpr int BusStride = MaxChannels;
 
     int64_t Command(int64_t command, TwCallArgs* args) override;
 

@@ -69,6 +69,9 @@ void TwFrame::PrepareForProcessing(const float* const* inputs, int count) {
     MeasureInput(inputs, count);
 }
 
+static_assert(LevelMeter::MaxChannels == TwAudioPlugin::BusStride &&
+              sizeof TwPluginInfo::gainReduction == TwAudioPlugin::BusStride * sizeof(double));
+
 void TwFrame::MeasureInput(const float* const* inputs, int count) {
     if (!meters.shown) return;
     for (int c = 0; c < channels_; ++c) {
