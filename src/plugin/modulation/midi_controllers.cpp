@@ -319,7 +319,10 @@ int TwMIDIControllers::AttachMIDIController(int parameter) {
         controllers[present].enabled.value = true;
         return present;
     }
-    const int free = find([](const TwController& controller) { return !controller.enabled.value; });
+    int free = find([](const TwController& controller) { // others may be switched on again
+        return !controller.enabled.value && controller.parameterName.IsEmpty();
+    });
+    if (free == Count) free = find([](const TwController& controller) { return !controller.enabled.value; });
     if (free == Count) throw TwException(Translate("Sorry, all controllers are already in use."));
 
     TwController& controller = controllers[free];

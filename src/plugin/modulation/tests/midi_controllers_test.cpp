@@ -292,6 +292,9 @@ TEST_F(Controllers, AttachingTakesAFreeOne) {
     EXPECT_THROW(midi.AttachMIDIController(4), TwException);
     midi.controllersEnabled = false; // then all are free
     EXPECT_EQ(midi.AttachMIDIController(4), 0);
+    EXPECT_EQ(midi.AttachMIDIController(5), 2) << "the second may be switched on again";
+    for (TwController& controller : midi.controllers) midi.Choose(controller, 4);
+    EXPECT_EQ(midi.AttachMIDIController(5), 1) << "there is no other";
 }
 
 TEST_F(Controllers, DetachTakesBackOnlyWhatWasMadeForIt) {
