@@ -23,6 +23,7 @@ TwStyle& ProductEditor::GetStyle() {
 
 /// The way to another size must never lie beyond the edge of the screen.
 void ProductEditor::FitStyle(const TwWindow& window, TwVector2DT<int> room) {
+    style_->EndShrinking(); // the window before this one may have been wider, or on a smaller screen
     double share;
     do {
         const TwVector2DT<int> least = window.minimalSize;

@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -135,6 +136,10 @@ bool ProductStyle::Shrink(double factor) {
     share_ *= factor;
     Load(GetSettings().first);
     return used_ != before;
+}
+
+void ProductStyle::EndShrinking() {
+    if (std::exchange(share_, 1) < 1) Load(GetSettings().first);
 }
 
 void ProductStyle::Share() {

@@ -21,6 +21,8 @@ public:
     /// Makes everything smaller in this editor, because its screen has less room. The user's choice stays
     /// what it is. False when it is as small as it can be.
     bool Shrink(double factor);
+    /// Everything has the size that the user has chosen.
+    void EndShrinking();
     /// After the user has changed this one: the others follow.
     void Share();
     /// For the next start of the program. Throws when the file cannot be written.
