@@ -129,7 +129,8 @@ void TwBaseStyleConfiguration::AddEndButtons(TwLayout& row) {
     ok->SetEmphasized(); // the Enter key, too
     ok->onClick = [this] { Finish(); };
     add("cancel", TwStdIcon::Cancel, TwModalValue::Cancel,
-        "<name><img icon=cancel> button</name> undoes the changes and closes the window.")
+        "<name><img icon=cancel> button</name> undoes the changes and closes the window. "
+        "<control>Escape</control> keeps them.")
         ->onClick = [this] {
         if (isApplied_) TakeBack();
     };
