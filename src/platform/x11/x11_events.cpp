@@ -278,6 +278,8 @@ void X11Connection::UpdateGrab() {
     if (!wanted) {
         xcb_ungrab_pointer(x, XCB_CURRENT_TIME);
         xcb_ungrab_keyboard(x, XCB_CURRENT_TIME);
+        focusTaken_ = GetTime(); // fvwm gives it to the host then
+        focusRetaken_ = 0;
         return;
     }
     // Clicks on our other windows still go to them. Where somebody else has a grab there is none, which the

@@ -472,18 +472,30 @@ TEST(Dialogs, TakeTheKeyboardBackIfTheHostGetsItRightAfterThem) {
     inside([&] { EXPECT_TRUE(dialog.OpenAsDialog(editor.window, "Question")); });
     editor.Pump();
     const xcb_window_t id = host.GetDialogs().at(0);
+    const auto giveToHost = [&] {
+        xcb_set_input_focus(host.x, XCB_INPUT_FOCUS_PARENT, host.window, XCB_CURRENT_TIME);
+        host.Sync();
+        editor.Pump();
+        return host.GetFocus();
+    };
     for (const auto& [wait, times] : {std::pair(400, 3), {600, 0}}) {
         inside([&] { dialog.Activate(); });
         editor.Pump();
         ASSERT_EQ(host.GetFocus(), id);
         TimedConnection::now += wait;
-        for (int i = 0; i <= times; ++i) {
-            xcb_set_input_focus(host.x, XCB_INPUT_FOCUS_PARENT, host.window, XCB_CURRENT_TIME);
-            host.Sync();
-            editor.Pump();
-            EXPECT_EQ(host.GetFocus(), i < times ? id : host.window) << wait << " ms later, " << i;
-        }
+        for (int i = 0; i <= times; ++i)
+            EXPECT_EQ(giveToHost(), i < times ? id : host.window) << wait << " ms later, " << i;
     }
+
+    Picture menu(editor.gui, {100, 80});
+    inside([&] { dialog.Activate(); });
+    editor.Pump();
+    TimedConnection::now += 600;
+    inside([&] { EXPECT_TRUE(menu.OpenAsPopUp(dialog, {10, 10})); });
+    editor.Pump();
+    inside([&] { menu.Close(); });
+    editor.Pump();
+    EXPECT_EQ(giveToHost(), id) << "when a menu closes";
 }
 
 /// A window manager holds windows to their limits, whoever changes them.
