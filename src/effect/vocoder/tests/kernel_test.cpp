@@ -663,6 +663,19 @@ TEST(VocoderKernel, StartsWithTheSettingsOfNow) {
     EXPECT_EQ(outputs[0], outputs[1]);
 }
 
+/// A modulator may have frozen them just when playback stopped.
+TEST(VocoderKernel, StartsWithoutLevelsThatAreNoLongerFrozen) {
+    Channels carrier = sound;
+    std::copy(silence.begin() + VocoderMaxChannels, silence.end(), carrier.begin() + VocoderMaxChannels);
+    Player player;
+    player.Play(sound);
+    player.parameters.freeze = true;
+    EXPECT_GT(player.Play(carrier), 0.01);
+    player.vocoder.kernel->SetFormat(2, true);
+    player.parameters.freeze = false;
+    EXPECT_LT(player.Play(carrier), 1e-4);
+}
+
 TEST(VocoderKernel, PlaysNothingOld) {
     const struct {
         const char* name;
