@@ -326,12 +326,13 @@ void TwAudioPlugin::ProcessSubBlocks(Channels channels, int count) {
     int limit = steps ? std::min(maxSubBlock, interpolationStep) : maxSubBlock;
     if (limit < 1) limit = 256;
     const double start = songPosition, advance = start == UnknownPosition ? 0.0 : tempo / (sampleRate * 60.0);
-    // Raising the rate makes the sound late, by half of what the upsamplers add.
+    // Raising the rate makes the sound late, by half of what the upsamplers add. Modulators follow no place
+    // before the song, so they wait at its start.
     const int late = (layout_.factor * layout_.latency - layout_.effectLatency) / 2;
     for (int done = 0; done < count;) {
         const int part = std::min(limit, count - done);
         if (PerformWaitingMIDI((done + part) / layout_.factor)) ramps.Follow(count - done);
-        songPosition = start + (done - late) * advance;
+        songPosition = std::max(start + (done - late) * advance, std::min(start, 0.0));
         ramps.Glide(part);
         Process(channels.inputs, channels.outputs, part);
         songPosition = start;

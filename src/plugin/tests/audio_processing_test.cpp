@@ -388,6 +388,12 @@ TEST(AudioProcessing, SoundMeetsItsPlaceInTheSong) {
             host.blocks = {3000};
             host.Run(plugin);
             EXPECT_NEAR((position - 4) * quarter, Click * factor, 1e-3);
+
+            plugin.songPosition = 0;
+            plugin.process = [&](const float* const*, float* const*, int) {
+                EXPECT_GE(plugin.songPosition, 0.0); // modulators would not follow it
+            };
+            host.Run(plugin);
         }
 }
 
