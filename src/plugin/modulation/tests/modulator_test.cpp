@@ -317,6 +317,16 @@ TEST(Modulator, FollowerTakesNewSettingsAtOnce) {
     EXPECT_NEAR(levelOf(Sine(5000, 0.5)), high, 0.05);
 }
 
+TEST(Modulator, FollowerHasHeardNothingWhenPlaybackStartsAnew) {
+    Rig rig;
+    rig.Start(0, TwLFO::Follower);
+    rig.Run(4800, Constant(0.5));
+    EXPECT_GT(rig.GetParameter(0), 0.5);
+    rig.InitProcessing();
+    rig.Run(32);
+    EXPECT_EQ(rig.GetParameter(0), 0.0);
+}
+
 // Noise that nobody hears makes no difference.
 TEST(Modulator, FollowerFallsIntoSilenceAsIntoHiss) {
     const auto fall = [](double hiss, double lowest) {
