@@ -122,7 +122,7 @@ TwRect TwListGeometry::GetRect(int index) const {
 int TwListGeometry::Find(TwVector2DT<int> point) const {
     if (count == 0) return -1;
     const int down = point.y - area.top, beyond = point.y - area.bottom;
-    const int column = std::clamp((point.x - area.left) / GetColumnWidth(), 0, GetColumnCount() - 1);
+    int column = std::clamp((point.x - area.left) / GetColumnWidth(), 0, GetColumnCount() - 1);
     const int height = GetHeight(first_);
     int index = 0;
     if (HasFixedHeight()) {
@@ -132,6 +132,9 @@ int TwListGeometry::Find(TwVector2DT<int> point) const {
     } else if (beyond > 0) {
         index = first_ + visibleCount_ + beyond / height;
     } else {
+        int last = 0; // those behind it are empty
+        Walk(first_, [&](int, const TwRect&, int in) { return last = in, true; });
+        column = std::min(column, last);
         index = count - 1; // below the last one
         Walk(first_, [&](int at, const TwRect& rect, int in) {
             const bool isThere = in > column || (in == column && point.y <= rect.bottom);

@@ -79,6 +79,11 @@ TEST(ListGeometry, PointsBesideTheArea) {
     EXPECT_EQ(Make(0, 100).Find({5, 90}), -1);
 }
 
+TEST(ListGeometry, BesideTheLastColumnARowIsFoundAtItsHeight) {
+    const TwListGeometry geometry = Make(3, 100, 3, 0);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(geometry.Find({90, geometry.GetRect(i).top}), i);
+}
+
 TEST(ListGeometry, NothingDividesByZero) {
     TwListGeometry geometry = Make(10, 0, 1, -1);
     geometry.columnCount = geometry.columnWidth = 0;
