@@ -54,7 +54,10 @@ bool TwListBox::OnPress(const TwSystemEvent& event) {
         ToggleItemCheck(index, true);
     } else if (!skipDisabled || items_[index]->enabled) {
         isPressed_ = true;
+        const int first = GetFirstVisible();
         OnItemClick(event, index);
+        // A cut row stays where it is: a second click means it, too.
+        if (event.type == TwSystemEvent::LeftDown) SetFirstVisible(first);
     }
     return true;
 }

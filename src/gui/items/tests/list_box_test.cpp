@@ -148,6 +148,13 @@ TEST_F(Lists, OnlyADoubleClickOnARowChoosesIt) {
     EXPECT_EQ(clickTwice(4, 60), "2 ") << "the empty part";
 }
 
+TEST_F(Lists, ADoubleClickOnACutRowMeansThatRow) {
+    Open(9, 95);
+    EXPECT_EQ(Click(4), "select 4 ");
+    display.Send({Event::LeftDoubleClick, 60, 2 + 4 * 20 + 5, Event::LeftButton});
+    EXPECT_EQ(Pump(), "chosen 4 ");
+}
+
 TEST_F(Lists, RowsCanBeDragged) {
     list->itemMovable = true;
     Open(6);
