@@ -255,15 +255,19 @@ TEST_F(PresetWindows, PresetsMoveToAnotherFolderByMouse) {
 }
 
 TEST_F(PresetWindows, ADoubleClickLoadsAPreset) {
-    Write({"a", "b"});
+    Write({"a", "b", "c"});
     TwPresetWindow presets(window, thing.presets);
     Open(presets);
     const auto& list = Find<TwListBox>(presets, "listbox");
-    const int x = list.GetWindowOrigin().x + 10, y = list.GetWindowOrigin().y + list.GetItemRect(1).top + 3;
-    display.Click(x, y, 1);
-    display.Send({TwSystemEvent::LeftDoubleClick, x, y}, 1);
-    gui.Pump();
-    EXPECT_EQ(thing.value, "b");
+    const TwVector2DT<int> corner = list.GetWindowOrigin();
+    for (const int x : {10, list.GetClientRect().right - 5}) { // on its name, and beside it
+        const int y = corner.y + list.GetItemRect(1).top + 3;
+        thing.value = "";
+        display.Click(corner.x + x, y, 1);
+        display.Send({TwSystemEvent::LeftDoubleClick, corner.x + x, y}, 1);
+        gui.Pump();
+        EXPECT_EQ(thing.value, "b");
+    }
 }
 
 TEST_F(PresetWindows, FoldersTravelThroughFiles) {
