@@ -211,11 +211,14 @@ TEST_F(Document, StartersAreThereUntilTheUserHasAFile) {
     EXPECT_EQ(Names(), (std::set<std::string>{"First", "Old", "Second"}));
 
     // The user's own one stays when a starter has the same name.
-    std::filesystem::remove(File());
-    Write(older, R"(<r><preset name="first" value="mine"/></r>)");
-    EXPECT_EQ(Names(), (std::set<std::string>{"Second", "first"}));
-    EXPECT_FALSE(std::filesystem::exists(older));
-    Thing thing;
-    EXPECT_TRUE(thing.presets.LoadPresetAt(0));
-    EXPECT_EQ(thing.value, "mine");
+    for (const bool isEmpty : {false, true}) {
+        std::filesystem::remove(File());
+        if (isEmpty) Write(File(), "");
+        Write(older, R"(<r><preset name="first" value="mine"/></r>)");
+        EXPECT_EQ(Names(), (std::set<std::string>{"Second", "first"}));
+        EXPECT_FALSE(std::filesystem::exists(older));
+        Thing thing;
+        EXPECT_TRUE(thing.presets.LoadPresetAt(0));
+        EXPECT_EQ(thing.value, "mine");
+    }
 }
