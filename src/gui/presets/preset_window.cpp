@@ -193,6 +193,7 @@ void TwPresetWindow::ReadSelection() {
     if (item && &item->folder != &browser_.GetFolder()) {
         browser_.SelectFolder(item->folder);
         ShowPresets();
+        presets_->EnsureVisible(presets_->GetFocusIndex());
     } else {
         browser_.SelectRow(presets_->GetFocusIndex());
     }

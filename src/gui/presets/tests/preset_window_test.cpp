@@ -254,6 +254,23 @@ TEST_F(PresetWindows, PresetsMoveToAnotherFolderByMouse) {
     EXPECT_EQ(thing.value, "Choir/c");
 }
 
+TEST_F(PresetWindows, AnotherFolderShowsItsChosenPreset) {
+    Write(std::vector<std::string>(100, "A name that is as long as the list is wide"));
+    thing.presets.document->Change([](TwXMLItem& root) {
+        const TwXMLItem presets = root;
+        root.AddSubItem("Directory")->CopySubItemsFrom(presets);
+        return true;
+    });
+    TwPresetWindow presets(window, thing.presets);
+    Open(presets);
+    auto& folders = Find<TwTreeControl>(presets, "tree");
+    auto& list = Find<TwListBox>(presets, "listbox");
+    Do([&] { list.SetFirstVisible(50); });
+    ASSERT_EQ(list.GetFirstVisible(), 50);
+    Do([&] { folders.SetSelectedItem(folders.GetVisibleItemAt(1), true); });
+    EXPECT_EQ(list.GetFirstVisible(), list.GetFocusIndex());
+}
+
 TEST_F(PresetWindows, ADoubleClickLoadsAPreset) {
     Write({"a", "b", "c"});
     TwPresetWindow presets(window, thing.presets);
