@@ -99,7 +99,8 @@ TwList<const TwXMLItem*> TwPresetBrowser::FindRows(const TwXMLItem& folder) cons
     return rows;
 }
 
-/// Goes up to the next folder that still exists. A preset that is gone leaves its row to the one behind it.
+/// Goes up to the next folder that still exists. A preset that is gone leaves its row to the one behind it,
+/// the last one to the one before it.
 void TwPresetBrowser::Show(const TwPresets& presets, const TwXMLItem& folder, const TwXMLItem* preset) {
     const TwXMLItem *wanted = &folder, *found;
     while (!(found = FindFolderAgain(*presets, *wanted))) wanted = wanted->GetParent();
@@ -108,6 +109,8 @@ void TwPresetBrowser::Show(const TwPresets& presets, const TwXMLItem& folder, co
     rows_ = FindRows(*found);
     if (const int row = rows_.IndexOf(current); row >= 0)
         row_ = row;
+    else if (preset && row_ >= rows_.Count())
+        row_ = rows_.Count() - 1;
     else if (row_ < 0 || row_ >= rows_.Count())
         row_ = rows_.IsEmpty() ? -1 : 0;
     folder_ = found;

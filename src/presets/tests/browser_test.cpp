@@ -80,12 +80,12 @@ TEST_F(Browser, WorksInFolders) {
     Do(browser, Command::AddFolder, "Pads");
     EXPECT_EQ(Folder(browser), "Pads");
     EXPECT_EQ(Rows(browser), "");
-    for (const char* value : {"1", "2", "3"}) {
+    for (const char* value : {"1", "2", "3", "4"}) {
         thing.value = TwString::Literal(value);
         Do(browser, Command::Add, "Pad" + thing.value);
     }
-    EXPECT_EQ(thing.index, 3);
-    EXPECT_EQ(Rows(TwPresetBrowser(thing.presets)), "Pad1 Pad2 *Pad3 ") << "begins where the thing is";
+    EXPECT_EQ(thing.index, 4);
+    EXPECT_EQ(Rows(TwPresetBrowser(thing.presets)), "Pad1 Pad2 Pad3 *Pad4 ") << "begins where the thing is";
 
     browser.SelectRow(1);
     EXPECT_EQ(Do(browser, Command::Load), Outcome::Done);
@@ -97,7 +97,10 @@ TEST_F(Browser, WorksInFolders) {
     Do(browser, Command::Load);
     EXPECT_EQ(thing.value, "new");
     Do(browser, Command::Delete);
-    EXPECT_EQ(Rows(browser), "Pad1 *Pad3 ");
+    EXPECT_EQ(Rows(browser), "Pad1 *Pad3 Pad4 ");
+    browser.SelectRow(2);
+    Do(browser, Command::Delete);
+    EXPECT_EQ(Rows(browser), "Pad1 *Pad3 ") << "the next one to delete is not the first";
 
     EXPECT_EQ(browser.Start(Command::RenameFolder)->initial, "Pads");
     Do(browser, Command::RenameFolder, "Leads");
