@@ -37,6 +37,10 @@ TwList<TwXMLItem*> CollectPresets(const TwXMLItem& folder) {
     return presets;
 }
 
+TwString GetFolderCaption(const TwXMLItem& folder) {
+    return folder.GetParent() ? folder.GetAttribute("Name") : Translate("Default");
+}
+
 bool GetPresetCaption(const TwXMLItem& preset, TwString& caption) {
     const TwAttribute* name = preset.FindAttribute("name");
     if (!name) return false;

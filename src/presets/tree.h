@@ -19,6 +19,9 @@ TwList<TwXMLItem*> CollectPresets(const TwXMLItem& folder);
 /// But for the mark that the exchange may give a preset while somebody works with it.
 bool HaveSameContent(const TwXMLItem& a, const TwXMLItem& b);
 
+/// The root has one, too.
+TwString GetFolderCaption(const TwXMLItem& folder);
+
 /// False for a preset without a name, which only kinds have that show their presets as pictures.
 bool GetPresetCaption(const TwXMLItem& preset, TwString& caption);
 

@@ -58,8 +58,7 @@ class FolderItem final : public TwTreeControlItem {
 public:
     /// `before` is the row that stood for it until now, if there was one.
     FolderItem(const TwXMLItem& folder, const TwTreeItem* before)
-        : TwTreeControlItem(folder.GetParent() ? folder.GetAttribute("Name") : Translate("Default")),
-          folder(folder) {
+        : TwTreeControlItem(GetFolderCaption(folder)), folder(folder) {
         SetOpen(!before || before->IsOpen());
         for (const TwXMLItem* const item : folder.GetSubItems())
             if (IsFolder(*item))

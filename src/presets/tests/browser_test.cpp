@@ -108,6 +108,7 @@ TEST_F(Browser, WorksInFolders) {
     Do(browser, Command::AddFolder, "Sub");
     Do(browser, Command::DeleteFolder);
     EXPECT_EQ(Folder(browser), "Leads") << "the parent";
+    EXPECT_GE(browser.Start(Command::DeleteFolder)->text.FindNoCase("\"Leads\""), 0);
     Do(browser, Command::DeleteFolder);
     EXPECT_EQ(&browser.GetFolder(), &browser.GetRoot());
     EXPECT_EQ(Rows(browser), "*P0 ");
@@ -169,6 +170,7 @@ TEST_F(Browser, FoldersTravelInFiles) {
     auto request = browser.Start(Command::ImportFolder);
     EXPECT_EQ(browser.Answer(*request, file), Outcome::Ask);
     EXPECT_EQ(request->question, TwPresetRequest::YesNo);
+    EXPECT_GE(request->text.FindNoCase("\"Leads\""), 0) << "what it replaces";
     EXPECT_EQ(Rows(browser), "*goes ") << "nothing has happened yet";
     EXPECT_EQ(browser.Answer(*request), Outcome::Done);
     EXPECT_EQ(&browser.GetFolder(), &browser.GetRoot());
