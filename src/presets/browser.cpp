@@ -224,9 +224,7 @@ TwPresetBrowser::Outcome TwPresetBrowser::Run(TwPresetRequest& request, const Tw
         ChangeFolder(request, [&](TwXMLItem& folder) {
             folder.DeleteAllSubItems();
             folder.CopySubItemsFrom(*request.imported_);
-            const TwXMLItem* root = &folder;
-            while (root->GetParent()) root = root->GetParent();
-            return root;
+            return &folder;
         });
         break;
     case TwPresetCommand::Load: {

@@ -173,8 +173,7 @@ TEST_F(Browser, FoldersTravelInFiles) {
     EXPECT_GE(request->text.FindNoCase("\"Leads\""), 0) << "what it replaces";
     EXPECT_EQ(Rows(browser), "*goes ") << "nothing has happened yet";
     EXPECT_EQ(browser.Answer(*request), Outcome::Done);
-    EXPECT_EQ(&browser.GetFolder(), &browser.GetRoot());
-    TwXMLItem imported = *browser.GetRoot().GetSubItems()[2];
+    TwXMLItem imported = browser.GetFolder(); // the next file does not take the place of all presets
     EXPECT_EQ(imported.GetAttribute("Name"), "Leads");
     imported.SetAttribute("Name", "Pads");
     EXPECT_EQ(Text(imported), content);
