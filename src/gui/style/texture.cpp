@@ -101,7 +101,7 @@ TwStateTexture ReadState(const TwXMLItem& item, TwTextureLayout layout, const Tw
         state.width = state.images.front().bitmap->GetWidth();
         state.height = state.images.front().bitmap->GetHeight();
     }
-    if (source.IsLarge()) {
+    if (source.IsLarge() && state.cornerSize > 0) { // square ones lie below the line of a window
         state.cornerSize *= 2;
         state.outlineWidth *= 2;
     }
