@@ -23,6 +23,14 @@ void WaitFor(const std::function<bool()>& condition) {
     EXPECT_TRUE(condition());
 }
 
+/// Presets of 0.1, 0.2 and 0.3.
+void StoreThreeVolumes(TestProduct& plugin) {
+    for (const double volume : {0.1, 0.2, 0.3}) {
+        plugin.Set("Volume", volume);
+        plugin.presets.StoreNewPreset(TwString::FromDouble(volume, 3));
+    }
+}
+
 TEST_F(Slots, KeepWhatWasChangedInThem) {
     TestProduct plugin;
     const double initial = plugin.GetParameter(0);
@@ -194,10 +202,7 @@ TEST_F(Slots, AreReplacedWhileTheSoundGoesOn) {
 TEST_F(Slots, StepThroughPresets) {
     TestProduct plugin;
     plugin.offline = true;
-    for (const double volume : {0.1, 0.2, 0.3}) {
-        plugin.Set("Volume", volume);
-        plugin.presets.StoreNewPreset(TwString::FromDouble(volume, 3));
-    }
+    StoreThreeVolumes(plugin);
     plugin.presets.SetCurrentIndex(0);
     plugin.presetController.enabled = true;
     plugin.presetController.source.number = 1;
@@ -249,10 +254,7 @@ TEST_F(Slots, StepThroughPresets) {
 TEST_F(Slots, APedalThatStepsThroughPresetsEndsWhereItWas) {
     TestProduct plugin;
     plugin.offline = true;
-    for (const double volume : {0.1, 0.2, 0.3}) {
-        plugin.Set("Volume", volume);
-        plugin.presets.StoreNewPreset(TwString::FromDouble(volume, 3));
-    }
+    StoreThreeVolumes(plugin);
     plugin.Set("Volume", 0.7);
     plugin.presetController.enabled = true;
     plugin.presetController.source.number = 64;
