@@ -87,6 +87,14 @@ int TwAudioPlugin::GetChannelsInUse() const {
     return std::min(channelsInUse_ < 0 ? channelsPerBus : channelsInUse_, BusStride);
 }
 
+int TwAudioPlugin::GetInputChannelCount() const {
+    return inputNames.IsEmpty() ? 0 : std::min(GetChannelsInUse(), TwChannelModes[channelMode].inputs);
+}
+
+int TwAudioPlugin::GetOutputChannelCount() const {
+    return outputNames.IsEmpty() ? 0 : GetProcessingOutputChannelCount();
+}
+
 int TwAudioPlugin::GetProcessingInputChannelCount() const {
     const int inUse = GetChannelsInUse();
     if (channelMode == TwChannelMode::Surround)
@@ -134,7 +142,7 @@ void TwAudioPlugin::InitProcessing() {
 TwAudioPlugin::Layout TwAudioPlugin::MakeLayout() {
     Layout layout;
     layout.mode = channelMode;
-    layout.channels = GetProcessingOutputChannelCount();
+    layout.channels = std::max(GetOutputChannelCount(), GetProcessingOutputChannelCount());
     layout.hostChannels = GetChannelsInUse();
     layout.inputBuses = std::min(GetInputBusCount(), MaxBuses);
     layout.outputBuses = std::min(GetOutputBusCount(), MaxBuses);

@@ -79,7 +79,9 @@ public:
     void SetUpsamplingFactor(int factor);
     int GetUpsamplingFactor() const { return upsamplingFactor_; }
 
-    // Channels a bus: what the effect gets, and what the channel mode handles at all.
+    // Channels a bus: those that are handled at all and those that the effect processes.
+    virtual int GetInputChannelCount() const;
+    virtual int GetOutputChannelCount() const;
     virtual int GetProcessingInputChannelCount() const;
     virtual int GetProcessingOutputChannelCount() const;
     virtual int GetInputBusCount() const;

@@ -301,9 +301,9 @@ TEST_F(Vst2Host, SetsUpThePluginWhenItIsTold) {
     EXPECT_EQ(latency, GainPlugin::Delay);
     VstSpeakerArrangement mono{kSpeakerArrMono, 1, {}}, wide{kSpeakerArr80Music, 8, {}};
     EXPECT_TRUE(Call(effSetSpeakerArrangement, 0, reinterpret_cast<intptr_t>(&mono), &mono));
-    EXPECT_EQ(plugin.GetProcessingOutputChannelCount(), 1);
+    EXPECT_EQ(plugin.GetOutputChannelCount(), 1);
     EXPECT_FALSE(Call(effSetSpeakerArrangement, 0, reinterpret_cast<intptr_t>(&mono), &wide));
-    EXPECT_EQ(plugin.GetProcessingOutputChannelCount(), 1);
+    EXPECT_EQ(plugin.GetOutputChannelCount(), 1);
     EXPECT_TRUE(Call(effSetSpeakerArrangement, 0, reinterpret_cast<intptr_t>(&mono), nullptr));
     std::fill_n(samples[0], 64, 0.5f);
     for (int i = 0; i < 2; ++i) Process(64);

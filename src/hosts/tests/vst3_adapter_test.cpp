@@ -257,7 +257,7 @@ TEST_F(Vst3Host, ArrangesBuses) {
         processor->getBusArrangement(kOutput, 0, &output);
         EXPECT_EQ(input, row.input);
         EXPECT_EQ(output, row.output);
-        EXPECT_EQ(plugin->GetProcessingOutputChannelCount(), row.channels);
+        EXPECT_EQ(plugin->GetOutputChannelCount(), row.channels);
     }
 }
 
