@@ -85,9 +85,9 @@ bool MorphPad::OnSystemEvent(const TwSystemEvent& event) {
     return TwControl::OnSystemEvent(event);
 }
 
-TwStdCursor MorphPad::GetCursorAt(TwVector2DT<int> point) {
+TwStdCursor MorphPad::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
     if (isDragging_) return TwStdCursor::Hollow;
-    return IsOnMarker(point) ? TwStdCursor::Move : TwControl::GetCursorAt(point);
+    return IsOnMarker(point) ? TwStdCursor::Move : TwControl::GetCursorAt(point, image);
 }
 
 void MorphPad::Paint(TwDrawer& drawer) {

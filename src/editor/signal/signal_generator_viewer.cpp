@@ -75,7 +75,7 @@ bool TwSignalGeneratorViewer::OnSystemEvent(const TwSystemEvent& event) {
     return TwControl::OnSystemEvent(event);
 }
 
-TwStdCursor TwSignalGeneratorViewer::GetCursorAt(TwVector2DT<int> point) {
+TwStdCursor TwSignalGeneratorViewer::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
     if (isDragged_) return TwStdCursor::Hollow;
-    return canShiftPhase ? TwStdCursor::ArrowLeftRight : TwControl::GetCursorAt(point);
+    return canShiftPhase ? TwStdCursor::ArrowLeftRight : TwControl::GetCursorAt(point, image);
 }

@@ -140,9 +140,9 @@ bool TwCheckGrid::OnSystemEvent(const TwSystemEvent& event) {
     return TwControl::OnSystemEvent(event);
 }
 
-TwStdCursor TwCheckGrid::GetCursorAt(TwVector2DT<int> point) {
+TwStdCursor TwCheckGrid::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
     Cell cell;
-    return FindCell(point, cell) ? TwStdCursor::Link : TwControl::GetCursorAt(point);
+    return FindCell(point, cell) ? TwStdCursor::Link : TwControl::GetCursorAt(point, image);
 }
 
 // Painting.

@@ -30,7 +30,7 @@ protected:
     TwVector2DT<int> GetContentMinimalSize() override;
     uint8_t GetPlasticity() override { return 3; }
     bool HasOwnHelp() const override { return true; }
-    TwStdCursor GetCursorAt(TwVector2DT<int> point) override;
+    TwStdCursor GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) override;
 
 private:
     using Cell = TwVector2DT<int>;

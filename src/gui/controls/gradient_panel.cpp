@@ -38,6 +38,6 @@ bool TwPanelGradient::OnSystemEvent(const TwSystemEvent& event) {
     return false;
 }
 
-TwStdCursor TwPanelGradient::GetCursorAt(TwVector2DT<int> point) {
-    return passive ? TwStatic::GetCursorAt(point) : TwStdCursor::Link;
+TwStdCursor TwPanelGradient::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
+    return passive ? TwStatic::GetCursorAt(point, image) : TwStdCursor::Link;
 }

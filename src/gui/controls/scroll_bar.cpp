@@ -129,7 +129,7 @@ void TwScrollBar::OnMouse(const TwSystemEvent& event) {
     }
 }
 
-TwStdCursor TwScrollBar::GetCursorAt(TwVector2DT<int> point) {
+TwStdCursor TwScrollBar::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*&) {
     const int at = IsVertical() ? point.y : point.x, button = GetStyle().GetScrollBarSizes(*this).arrow;
     const TwScrollRange::Thumb thumb = GetThumb();
     if (grabOffset_ >= 0) return TwStdCursor::Move;

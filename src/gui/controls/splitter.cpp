@@ -155,12 +155,12 @@ bool TwSplitter::OnSystemEvent(const TwSystemEvent& event) {
     return TwPanel::OnSystemEvent(event);
 }
 
-TwStdCursor TwSplitter::GetCursorAt(TwVector2DT<int> point) {
+TwStdCursor TwSplitter::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
     const Separators hit = dragged_.Exist() ? dragged_ : FindSeparators(point);
     if (hit.column >= 0 && hit.row >= 0) return TwStdCursor::Size;
     if (hit.column >= 0) return TwStdCursor::ArrowLeftRight;
     if (hit.row >= 0) return TwStdCursor::ArrowUpDown;
-    return TwPanel::GetCursorAt(point);
+    return TwPanel::GetCursorAt(point, image);
 }
 
 // State.

@@ -96,6 +96,10 @@ void TwControl::SetCollapsed(bool collapsed) {
     const TwControlWatch watch(*this);
     collapsed_ = collapsed;
     OnCollapsedChanged();
+    if (!watch || !window_->paintingEnabled_) return;
+    TwSystemEvent event;
+    event.type = TwSystemEvent::CollapsedChanged;
+    HandleEvent(event);
     if (watch) (parent_ ? *parent_ : *this).Relayout();
 }
 

@@ -230,7 +230,6 @@ public:
     bool keepOnDelete = false;   // survives `DeleteChildren`
     bool enableSaveState = true; // its state is part of its parent's
     bool saveSubControlState = true;
-    const TwCursorImage* pointerImage = nullptr;
     bool marked = false;     // inverts its look
     bool textShadow = false; // as strong as the style has it
     bool showsValue = true;  // of a slider: beside its bar, if there is room
@@ -273,8 +272,8 @@ protected:
     virtual void AdjustControlRects(TwRect& /*content*/, TwRect& /*client*/) {}
     /// Shows a control that lies in it, however deep, as far as it can.
     virtual void Reveal(const TwControl&) {}
-    /// In the control. `pointerImage` takes its place.
-    virtual TwStdCursor GetCursorAt(TwVector2DT<int> point);
+    /// In the control. A picture of its own goes to `image`.
+    virtual TwStdCursor GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image);
     virtual bool HasOwnHelp() const { return GetHelpKind() != nullptr; }
 
 private:

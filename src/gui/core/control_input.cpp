@@ -217,8 +217,9 @@ bool TwControl::SetMousePosition(TwVector2DT<int> point) {
     return true;
 }
 
-TwStdCursor TwControl::GetCursorAt(TwVector2DT<int> point) {
+TwStdCursor TwControl::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
     if (!passive || !parent_) return TwStdCursor::Arrow;
     return parent_->GetCursorAt({point.x + windowOrigin_.x - parent_->windowOrigin_.x,
-                                 point.y + windowOrigin_.y - parent_->windowOrigin_.y});
+                                 point.y + windowOrigin_.y - parent_->windowOrigin_.y},
+                                image);
 }

@@ -24,7 +24,7 @@ uint8_t TwWindow::HitTestFrame(TwVector2DT<int> point) const {
     return edges;
 }
 
-TwStdCursor TwWindow::GetCursorAt(TwVector2DT<int> point) {
+TwStdCursor TwWindow::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*&) {
     const uint8_t edges = frameDrag_.edges ? frameDrag_.edges : HitTestFrame(point);
     const bool across = edges & (LeftEdge | RightEdge), down = edges & (TopEdge | BottomEdge);
     if (across && down) return TwStdCursor::Size;

@@ -73,7 +73,7 @@ protected:
     TwVector2DT<int> GetContentMinimalSize() override;
     uint8_t GetPlasticity() override { return isMultiLine_ ? 3 : 1; }
     bool HasOwnHelp() const override { return true; }
-    TwStdCursor GetCursorAt(TwVector2DT<int>) override { return TwStdCursor::IBeam; }
+    TwStdCursor GetCursorAt(TwVector2DT<int>, const TwCursorImage*&) override { return TwStdCursor::IBeam; }
     bool SaveState(TwXMLItem& state) override;
     void RestoreState(const TwXMLItem& state) override;
 

@@ -276,7 +276,7 @@ bool TwGraphEditor::OnSystemEvent(const TwSystemEvent& event) {
     return used;
 }
 
-TwStdCursor TwGraphEditor::GetCursorAt(TwVector2DT<int> point) {
+TwStdCursor TwGraphEditor::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
     if (drag_ != Drag::None) return drag_ == Drag::Pan ? TwStdCursor::Move : TwStdCursor::Cross;
     if (TwPlotTransform::CanShow(plot_))
         for (const TwGraph* graph : graphs_)
@@ -284,7 +284,7 @@ TwStdCursor TwGraphEditor::GetCursorAt(TwVector2DT<int> point) {
                 if (const auto cursor = graph->GetCursor(*this, point)) return *cursor;
     if (keys_ & TwSystemEvent::Alt && (canZoomX || canZoomY))
         return keys_ & TwSystemEvent::Ctrl ? TwStdCursor::Move : TwStdCursor::Cross;
-    return TwControl::GetCursorAt(point);
+    return TwControl::GetCursorAt(point, image);
 }
 
 // State.

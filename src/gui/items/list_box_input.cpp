@@ -171,7 +171,7 @@ void TwListBox::DragItems(int to) {
     Post(OnItemsMoving);
 }
 
-TwStdCursor TwListBox::GetCursorAt(TwVector2DT<int> point) {
-    if (!IsOnCheckBox(point)) return TwControl::GetCursorAt(point);
+TwStdCursor TwListBox::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
+    if (!IsOnCheckBox(point)) return TwControl::GetCursorAt(point, image);
     return items_[ItemFromPoint(point)]->enabled ? TwStdCursor::Link : TwStdCursor::No;
 }

@@ -62,7 +62,7 @@ private:
         if (isDown) menu_.onSideKey(direction);
         return true;
     }
-    TwStdCursor GetCursorAt(TwVector2DT<int> point) override {
+    TwStdCursor GetCursorAt(TwVector2DT<int> point, const TwCursorImage*&) override {
         return ItemFromPoint(point) < 0 ? TwStdCursor::No : TwStdCursor::Link;
     }
 

@@ -72,10 +72,10 @@ int TwMenuBar::Find(int x) const {
     return -1;
 }
 
-TwStdCursor TwMenuBar::GetCursorAt(TwVector2DT<int> point) {
+TwStdCursor TwMenuBar::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
     const int index = Find(point.x);
     if (index >= 0 && GetItem(index).enabled) return TwStdCursor::Link;
-    return TwControl::GetCursorAt(point);
+    return TwControl::GetCursorAt(point, image);
 }
 
 void TwMenuBar::Paint(TwDrawer& drawer) {

@@ -168,8 +168,8 @@ void TwTabSet::OpenMenu() {
     menu_->OpenAtPointer([this](int index) { SetSelected(index, true); });
 }
 
-TwStdCursor TwTabSet::GetCursorAt(TwVector2DT<int> point) {
-    return row_.Find(point) < 0 ? TwControl::GetCursorAt(point) : TwStdCursor::Link;
+TwStdCursor TwTabSet::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
+    return row_.Find(point) < 0 ? TwControl::GetCursorAt(point, image) : TwStdCursor::Link;
 }
 
 // Painting.

@@ -56,7 +56,7 @@ protected:
     TwVector2DT<int> GetContentMinimalSize() override;
     uint8_t GetPlasticity() override { return row_.fitsAll ? 0 : 3; }
     bool HasOwnHelp() const override { return true; }
-    TwStdCursor GetCursorAt(TwVector2DT<int> point) override;
+    TwStdCursor GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) override;
     bool SaveState(TwXMLItem& state) override;
     void RestoreState(const TwXMLItem& state) override;
 

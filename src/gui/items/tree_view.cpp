@@ -96,10 +96,10 @@ TwTreeControl::Zone TwTreeControl::FindZone(const TwTreeItem* item, int x) const
     return Zone::Content;
 }
 
-TwStdCursor TwTreeControl::GetCursorAt(TwVector2DT<int> point) {
+TwStdCursor TwTreeControl::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
     const Zone zone = FindZone(GetItemAt(point.y), point.x);
     if (zone == Zone::Expander || zone == Zone::CheckBox) return TwStdCursor::Link;
-    return TwControl::GetCursorAt(point);
+    return TwControl::GetCursorAt(point, image);
 }
 
 bool TwTreeControl::OnSystemEvent(const TwSystemEvent& event) {

@@ -59,6 +59,8 @@ public:
     /// Without a connection only those run that are posted inside a door; others are dropped.
     TwEventProcessor events;
 
+    /// What the looks of all windows come from: style, fonts and pictures. Who builds the windows knows it.
+    std::unique_ptr<TwObject> look;
     /// What the desktop shows for the dialogs of this editor.
     TwBitmap icon;
 

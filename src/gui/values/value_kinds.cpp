@@ -78,10 +78,10 @@ bool TwTracker::OnSystemEvent(const Event& event) {
     return TwControlValue::OnSystemEvent(event);
 }
 
-TwStdCursor TwTracker::GetCursorAt(TwVector2DT<int> point) {
+TwStdCursor TwTracker::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
     if (IsEntry(point, GetGui().GetPointer().state)) return TwStdCursor::Link;
     if (GetDrag().kind == Drag::Relative) return TwStdCursor::Hollow;
-    return TwControlValue::GetCursorAt(point);
+    return TwControlValue::GetCursorAt(point, image);
 }
 
 // The dials.
@@ -119,7 +119,7 @@ bool TwRotator::OnSystemEvent(const Event& event) {
     }
 }
 
-TwStdCursor TwRotator::GetCursorAt(TwVector2DT<int> point) {
+TwStdCursor TwRotator::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*&) {
     if (GetDrag().kind != Drag::None) return TwStdCursor::Hollow;
     return IsEntry(point, GetGui().GetPointer().state) ? TwStdCursor::Link : TwStdCursor::ArrowUpDown;
 }
@@ -211,7 +211,7 @@ bool TwValueButton::OnSystemEvent(const Event& event) {
     return TwControlValue::OnSystemEvent(event);
 }
 
-TwStdCursor TwValueButton::GetCursorAt(TwVector2DT<int>) {
+TwStdCursor TwValueButton::GetCursorAt(TwVector2DT<int>, const TwCursorImage*&) {
     if (opensMenu_ || (entryAllowed && GetGui().GetPointer().state & Event::Shift)) return TwStdCursor::Link;
     return GetDrag().kind != Drag::None ? TwStdCursor::Hollow : TwStdCursor::ArrowUpDown;
 }
@@ -283,8 +283,8 @@ bool TwSwitcher::OnSystemEvent(const Event& event) {
     return TwControlValue::OnSystemEvent(event);
 }
 
-TwStdCursor TwSwitcher::GetCursorAt(TwVector2DT<int> point) {
-    return HasDiscreteSteps() ? TwStdCursor::Link : TwControlValue::GetCursorAt(point);
+TwStdCursor TwSwitcher::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*& image) {
+    return HasDiscreteSteps() ? TwStdCursor::Link : TwControlValue::GetCursorAt(point, image);
 }
 
 // Making one.

@@ -72,7 +72,8 @@ TEST_F(Handlers, MayDeleteTheirControlAndItsParent) {
         {"hidden with what it lies in", Event::Hidden, [&] { outer->SetVisible(false); }},
         {"hidden, and the focus goes", Event::FocusLost, [&] { control->SetVisible(false); }},
         {"switched off, and the focus goes", Event::FocusLost, [&] { control->SetEnabled(false); }},
-        {"collapsed", Event::Activation, [&] { control->SetCollapsed(true); }},
+        {"collapsed", Event::CollapsedChanged, [&] { control->SetCollapsed(true); }},
+        {"about to collapse", Event::Activation, [&] { control->SetCollapsed(true); }},
     };
     for (const auto& each : cases)
         for (const bool withParent : {false, true}) {

@@ -80,7 +80,9 @@ TEST_F(Windows, ComeBackWithTheirOwner) {
 TEST_F(Windows, ShowAnArrowWhileTheUserWorksElsewhere) {
     struct Link : TwControl {
         using TwControl::TwControl;
-        TwStdCursor GetCursorAt(TwVector2DT<int>) override { return TwStdCursor::Link; }
+        TwStdCursor GetCursorAt(TwVector2DT<int>, const TwCursorImage*&) override {
+            return TwStdCursor::Link;
+        }
     };
     auto* const link = new Link(&window);
     link->Resize({50, 50});
@@ -97,9 +99,6 @@ TEST_F(Windows, ShowAnArrowWhileTheUserWorksElsewhere) {
     EXPECT_EQ(move(), style.GetStdCursor(TwStdCursor::Arrow)) << "there is nothing to click";
     link->SetEnabled(true);
     EXPECT_EQ(move(), style.GetStdCursor(TwStdCursor::Link));
-    const TwCursorImage own;
-    link->pointerImage = &own;
-    EXPECT_EQ(move(), &own);
     display.Send({TwSystemEvent::Activation});
     EXPECT_EQ(move(), style.GetStdCursor(TwStdCursor::Arrow));
 }
