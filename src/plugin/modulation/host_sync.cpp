@@ -52,10 +52,10 @@ TwAudioPluginHostSync::TwAudioPluginHostSync(const TwString& suffix, bool hasSho
     phase.type = TwPluginParameter::Type::Float;
     phase.key = "syncphase" + suffix;
     phase.name = Translate("Phase");
-    phase.help =
-        Translate("<name>Phase</name> defines the phase offset of the synchronization to the host, the point "
-                  "of the shape at which the song starts. At 25% a sine is highest. Choose 0% for the step "
-                  "sequencer, so that its first step falls on the first beat.");
+    phase.help = Translate(
+        "<name>Phase</name> defines the phase offset of the synchronization to the host, the point "
+        "of the shape at which the song starts. At 25% a sine is highest. Choose 0% for a rectangle "
+        "and for the step sequencer, so that they begin on the first beat.");
     phase.text = &DegreesParameterText;
     phase.value = phase.defaultValue = 0.25;
 }
