@@ -37,11 +37,12 @@ private:
     public:
         explicit Graph(TwStepSequencerEditor& window) : window_(window) {}
 
+        uint8_t pressedTypes[Settings::MaxSteps] = {}; // the shapes that Escape brings back
+
     private:
         void Draw(const TwGraphEditor& editor, TwDrawer& drawer) override;
         bool OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event) override;
         TwStepSequencerEditor& window_;
-        uint8_t pressedTypes_[Settings::MaxSteps] = {}; // the shapes when the mouse was pressed
         float period_[Settings::PeriodLength];
     };
 

@@ -152,6 +152,24 @@ TEST_F(StepSequencer, CancelLeavesTheStepsThatAPresetHasBrought) {
     EXPECT_EQ(steps.stepTypes[1], 3);
 }
 
+TEST_F(StepSequencer, EscapeLeavesTheShapesThatAPresetBroughtDuringTheStroke) {
+    Show(std::make_unique<TwStepSequencerEditor>(window, "Steps", steps));
+    auto& graph = Find<TwGraphEditor>(*editor, {"graph"});
+    const TwVector2DT<int> origin = graph.GetWindowOrigin();
+    const TwRect& plot = graph.GetPlot();
+    TwSystemEvent event{TwSystemEvent::LeftDown, origin.x + plot.left + 5, origin.y + plot.top + 5,
+                        TwSystemEvent::LeftButton};
+    graph.DispatchSystemEvent(event);
+    gui.Pump();
+    std::ranges::fill(steps.stepTypes, uint8_t(3));
+    editor->SetSteps(steps);
+    event.type = TwSystemEvent::KeyDown;
+    event.key = TwKeyEscape;
+    graph.DispatchSystemEvent(event);
+    EXPECT_EQ(editor->GetSteps().stepTypes[0], 3);
+    EXPECT_EQ(editor->GetSteps().stepTypes[7], 3);
+}
+
 TEST_F(StepSequencer, GivesOnlyWhatTheUserHasChanged) {
     Show(std::make_unique<TwStepSequencerEditor>(window, "Steps", steps));
     steps.stepValues[1] = 0.25f; // a preset has come a moment before
