@@ -112,6 +112,7 @@ CurveGesture::Result CurveGesture::Handle(const TwSystemEvent& event, const TwRe
     plot_ = plot;
     if (event.IsPress()) {
         last_ = at;
+        behind_ = 0;
         before_ = envelope_;
         isTakenBack_ = false;
     } else if (event.IsRelease() || event.type == TwSystemEvent::MouseLeave ||
@@ -193,7 +194,11 @@ CurveGesture::Result CurveGesture::OnMove(const TwSystemEvent& event, Vector at)
             draws ? Draw(place, from) : Erase(place, from);
         };
         if (from != last.x) pass(from);
-        pass(to);
+        if (at.x != last.x) behind_ = at.x > last.x ? -1 : 1;
+        if (draws && at.x == last.x && behind_ && !envelope_.snapToGridX)
+            DrawUpright(at);
+        else
+            pass(to);
         return Changed();
     }
     case Drag::Selection:
@@ -508,6 +513,19 @@ void CurveGesture::Draw(Vector at, int previousX) {
     for (int i = points.Count(); i-- > 1;)
         if (points[i]->x == points[i - 1]->x && points[i]->y == points[i - 1]->y) points.DeleteAt(i);
     if (!hasPoint) AddPoint(at, previousX - at.x);
+}
+
+/// Within a stroke: what has led to this column stays as it was drawn.
+void CurveGesture::DrawUpright(Vector at) {
+    const TwPlotAxis& pixels = view_.transform.x;
+    const int column = at.x + behind_;
+    const bool hasPoint = std::ranges::any_of(
+        envelope_.points, [&](Point* point) { return pixels.ToNearest(point->x) == column; });
+    if (!hasPoint && column >= plot_.left && column <= plot_.right) {
+        const double y = view_.GetValueAt(pixels.ToValue(column));
+        if (AddPoint({column, at.y})) envelope_.points[index_]->y = y;
+    }
+    Draw(at, column);
 }
 
 void CurveGesture::Erase(Vector at, int previousX) {

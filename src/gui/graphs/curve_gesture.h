@@ -87,6 +87,7 @@ private:
     void MoveSegment(Vector at, bool isFine);
     void MoveSmoothing(Vector at);
     void Draw(Vector at, int previousX);
+    void DrawUpright(Vector at);
     void Erase(Vector at, int previousX);
     bool IsMoved(int index) const;
     bool IsHeld(int index) const;
@@ -103,5 +104,6 @@ private:
     std::optional<TwEnvelope> before_; // the press, until its release: Escape brings that back
     bool isTakenBack_ = false;         // until the next press
     Vector last_;
+    int behind_ = 0; // where a stroke comes from: -1 is the left, 0 until it has left its first column
     TwVector2DT<double> from_, to_;
 };
