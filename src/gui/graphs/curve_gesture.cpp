@@ -469,13 +469,15 @@ bool CurveGesture::AddPoint(Vector at, int direction) {
     view_.Update();
     if (direction == 0 || index_ < 0) return index_ >= 0;
 
-    // Behind the pen, a point on the straight line between its neighbors is not needed.
+    // Behind the pen, a point where the curve would pass without it is not needed.
     const int behind = direction < 0 ? index_ - 1 : index_ + 1, beyond = 2 * behind - index_;
     if (beyond < 0 || beyond >= points.Count() || !IsFree(*points[behind])) return true;
     const TwPlotTransform& pixels = view_.transform;
     const auto row = [&](int i) { return pixels.y.ToPosition(points[i]->y); };
     const auto column = [&](int i) { return pixels.x.ToPosition(points[i]->x); };
-    const double share = (column(behind) - column(beyond)) / (column(index_) - column(beyond));
+    const double share = added->type == Point::Stairs // which keep the level of the left point
+                             ? (direction < 0 ? 0 : 1)
+                             : (column(behind) - column(beyond)) / (column(index_) - column(beyond));
     if (std::fabs(TwInterval{row(beyond), double(at.y)}.At(share) - row(behind)) >= 0.5) return true;
     points.DeleteAt(behind);
     index_ = points.IndexOf(added);
