@@ -194,8 +194,9 @@ CurveGesture::Result CurveGesture::OnMove(const TwSystemEvent& event, Vector at)
             draws ? Draw(place, from) : Erase(place, from);
         };
         if (from != last.x) pass(from);
-        if (at.x != last.x) behind_ = at.x > last.x ? -1 : 1;
-        if (draws && at.x == last.x && behind_ && !envelope_.snapToGridX)
+        if (at.x != last.x) behind_ = at.x > last.x ? -1 : 1, entered_ = at.y;
+        const bool isUpright = behind_ && std::abs(at.y - entered_) > 3; // not just a hand that trembles
+        if (draws && isUpright && !envelope_.snapToGridX)
             DrawUpright(at);
         else
             pass(to);

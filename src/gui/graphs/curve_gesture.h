@@ -104,6 +104,7 @@ private:
     std::optional<TwEnvelope> before_; // the press, until its release: Escape brings that back
     bool isTakenBack_ = false;         // until the next press
     Vector last_;
-    int behind_ = 0; // where a stroke comes from: -1 is the left, 0 until it has left its first column
+    int behind_ = 0;  // where a stroke comes from: -1 is the left, 0 until it has left its first column
+    int entered_ = 0; // the row in which it came into the present one
     TwVector2DT<double> from_, to_;
 };
