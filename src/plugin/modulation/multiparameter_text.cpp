@@ -58,8 +58,9 @@ std::optional<double> TwMultiParameter::FindRoundedEnd(double wanted) {
     return std::nullopt;
 }
 
-/// Between the first two banks that have it between them.
+/// Between the first two banks that have it between them, if the value moves from one to the next.
 std::optional<double> TwMultiParameter::FindBankPosition(double wanted) const {
+    if (!targets[0].interpolate) return std::nullopt;
     constexpr double Precision = 1e-6; // of the banks
     for (int bank = 0; bank + 1 < bankCount; ++bank) {
         const double a = targets[0].banks[bank], b = targets[0].banks[bank + 1];

@@ -214,6 +214,10 @@ TEST_F(MultiParameter, ReadsRoundedTextsThatMeanMoreThanItReaches) {
         EXPECT_EQ(multi.ValueFromText(c.text), c.value) << c.text.ToUtf8();
         EXPECT_FALSE(multi.ValueFromText("70.1%"));
     }
+    multi.targets[0].interpolate = false;
+    SetBanks(0, {0.1f, 0.9f, 0.4f, 0.6f});
+    EXPECT_EQ(multi.ValueFromText("40.0%"), 2 / 3.0); // not on the way from the first to the second
+    EXPECT_FALSE(multi.ValueFromText("50.0%"));
 }
 
 TEST_F(MultiParameter, FindsNoValueWhereTheShapeJumps) {
