@@ -322,6 +322,17 @@ TEST_F(Slots, MorphBetweenTheirOwnValues) {
     TwSettingsMorph morph(plugin);
     morph.Apply(1.0, 0.0);
     EXPECT_NEAR(plugin.GetParameter(0), 0.4, 1e-9);
+
+    // One that goes on in the blend does not bring back what was there before.
+    morph.Keep();
+    plugin.SelectSlot(1);
+    TwSettingsMorph running(plugin);
+    running.Apply(0.6, 0.0);
+    running.Keep();
+    plugin.Process(64);
+    EXPECT_TRUE(modulator.IsActive());
+    modulator.SetEnabled(false);
+    EXPECT_NEAR(plugin.GetParameter(0), 0.44, 1e-9);
 }
 
 // Hosts load projects at any moment, and MIDI brings presets and other slots.
