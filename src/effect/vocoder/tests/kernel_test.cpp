@@ -903,6 +903,24 @@ TEST(VocoderKernel, FrozenLevelsReachChannelsThatComeBack) {
     }
 }
 
+/// With equal inputs, "Swap" changes nothing. No band hears this vibrato long enough for a slow attack.
+TEST(VocoderKernel, LevelsThatRiseSlowlyDoNotJumpWhenTheyAlsoWhiten) {
+    Channels tone = silence;
+    for (auto& channel : tone)
+        for (int i = 0; i < 24000; ++i) {
+            const double cycle = 2 * M_PI * i / 24000;
+            channel[i] = 0.9f * float(std::sin(110 * cycle - 5.5 * std::cos(3 * cycle)));
+        }
+    Player player;
+    player.parameters.mode = VocoderMode::Exciting;
+    player.parameters.attack = 1.0;
+    player.parameters.whitening = 0.01;
+    player.Play(tone);
+    player.parameters.swap = true;
+    const double swapped = player.Play(tone);
+    EXPECT_LT(swapped, 1.5 * player.Play(tone));
+}
+
 // What a short detector holds is loud for a long one.
 TEST(VocoderKernel, OtherSettingsWithAnotherDetectorDoNotBurst) {
     for (const VocoderMode mode : {VocoderMode::Vocoder, VocoderMode::Exciting, VocoderMode::Inversion}) {
