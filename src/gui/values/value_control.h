@@ -50,7 +50,8 @@ protected:
         TwSystemEvent::Type release = TwSystemEvent::LeftUp; // of the button that began it
         bool maximum = false;
         TwVector2DT<int> start;
-        double saved = 0;
+        double saved = 0; // Escape brings that back
+        double left = 0;  // as the last step has left it
     };
     void BeginDrag(Drag::Kind kind, const TwSystemEvent& event, bool maximum);
     /// Moves, releases, Escape: true when the event belonged to a drag. A step is so many increments a pixel.
@@ -74,6 +75,8 @@ protected:
 
 private:
     void Changed(bool changed);
+    double ReadDragged() const;
+    void FollowDragged();
     void EndSteps();
 
     std::unique_ptr<TwValue> value_, maximum_;
