@@ -64,7 +64,9 @@ bool TwBarGraph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event)
     const double value = transform.y.ToValue(point.y);
     const auto set = [&](int i, double to) {
         if (i < seen.first || i > seen.last) return;
-        Change& change = drawn_->try_emplace(i, Change{getValue(i), 0}).first->second;
+        const double present = getValue(i);
+        Change& change = drawn_->try_emplace(i, Change{present, present}).first->second;
+        if (present != change.to) change.from = present; // others have set it since
         setValue(i, isLeft ? std::clamp(to, values.from, values.to) : baseValue);
         change.to = getValue(i);
         OnBarChanged.Post(&editor.GetGui().events, {{nullptr, this}, i});
