@@ -174,6 +174,10 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, TwFrame& frame, const Modulati
 ModulatorStrip::~ModulatorStrip() { DeleteChildren(); }
 
 void ModulatorStrip::OnRefresh(const TwOnItemParams<uint32_t>& params) {
+    if (params.item & TwUILink::ActivePresets) { // menus were opened for other settings
+        menu_.reset();
+        for (const auto& item : items_) item->menu.reset();
+    }
     if (params.item & (TwUILink::ModulatorButtons | TwUILink::Layout)) Update();
 }
 
@@ -313,7 +317,10 @@ MultiParameterStrip::~MultiParameterStrip() { DeleteChildren(); }
 
 void MultiParameterStrip::OnRefresh(const TwOnItemParams<uint32_t>& params) {
     if (params.item & TwUILink::ActivePresets)
-        for (const auto& item : items_) item->tracker->CloseWindows(); // typed for other settings
+        for (const auto& item : items_) { // typed or chosen for other settings
+            item->tracker->CloseWindows();
+            item->menu.reset();
+        }
     if (params.item & (TwUILink::MultiParameterControls | TwUILink::Layout)) Update();
 }
 

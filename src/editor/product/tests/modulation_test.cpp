@@ -125,6 +125,18 @@ TEST_F(Modulation, LearnsWhatHasMoved) {
     EXPECT_EQ(targets[0].parameterName, TwString("LR encoding"));
 }
 
+TEST_F(Modulation, MenusAreNotForTheNextLetter) {
+    for (const auto& [name, button] : {std::pair("lfo0", Event::RightDown),
+                                       {"multiparam0", Event::RightDown},
+                                       {"LFOMenu", Event::LeftDown}}) {
+        Press(Get(name), button);
+        EXPECT_EQ(display.GetWindowCount(), 2) << name;
+        plugin.SelectSlot(1 - plugin.GetCurrentSlot());
+        instance.Pump();
+        EXPECT_EQ(display.GetWindowCount(), 1) << name;
+    }
+}
+
 TEST_F(Modulation, MovesWhatHostsSeeWithoutChangingTheProject) {
     struct : SilentHost {
         bool HearsOfStateChanges() const override { return true; }
