@@ -2,6 +2,8 @@
 
 #include "gui/core/control.h"
 
+#include <span>
+
 namespace {
 
 using Point = TwEnvelopePoint;
@@ -14,6 +16,20 @@ bool IsFree(const Point& point) { return !point.Has(Point::FixedX | Point::Fixed
 bool CanBeDragged(const Point& point) {
     return !point.Has(Point::Locked) &&
            (point.flags & (Point::FixedX | Point::FixedY)) != (Point::FixedX | Point::FixedY);
+}
+
+/// What a drag changes of the points that it holds.
+std::span<double Point::*const> GetDraggedValues(CurveGesture::Drag drag) {
+    static constexpr double Point::*values[] = {&Point::x,         &Point::y,          &Point::curvatureX,
+                                                &Point::curvature, &Point::smoothLeft, &Point::smoothRight};
+    const std::span all(values);
+    switch (drag) {
+    case CurveGesture::Drag::Point:
+    case CurveGesture::Drag::Points: return all.first(2);
+    case CurveGesture::Drag::Segment: return all.subspan(1, 1);
+    case CurveGesture::Drag::Curvature: return all.subspan(2, 2);
+    default: return all.last(2);
+    }
 }
 
 } // namespace
@@ -328,9 +344,14 @@ void CurveGesture::Follow(TwEnvelope curve) {
             Point& point = *curve.points[i];
             point.flags = uint8_t((point.flags & ~Point::Selected) | (known.flags & Point::Selected));
             if (!IsHeld(i)) continue;
-            // Another preset brings its own: Escape must not put that of the old one there.
-            if (before_ && before_->points.Count() == count && point != known) *before_->points[i] = point;
-            point = known;
+            // Another preset may have come: all that is not being dragged is its own, also after Escape.
+            Point* const first = before_ && before_->points.Count() == count ? before_->points[i] : nullptr;
+            Point before = point;
+            for (double Point::*const value : GetDraggedValues(drag_)) {
+                if (first && point.*value == known.*value) before.*value = first->*value;
+                point.*value = known.*value;
+            }
+            if (first) *first = before;
         }
     }
     if (before_ && before_->points.Count() == count && curve.points.Count() == count) {
