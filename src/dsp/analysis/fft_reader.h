@@ -18,6 +18,8 @@ public:
     virtual void Setup();
 
     void Process(const float* samples, int count);
+    /// Begins a new stream.
+    void Forget() { begin_ = fill_ = 0; }
 
     int GetSize() const { return window_.GetSize(); }
     int GetHop() const { return GetSize() - overlapSamples_; }

@@ -107,6 +107,15 @@ std::vector<double> Track(TwPitchDetectorFFT& detector, double frequency, int fr
     return pitches;
 }
 
+// What a song begins with does not depend on where playback had stopped.
+TEST(PitchDetector, BeginsAnewWithTheSampleRate) {
+    TwPitchDetectorFFT fresh, used;
+    fresh.SetSampleRate(44100);
+    Track(used, 440, 4);
+    used.SetSampleRate(44100);
+    EXPECT_EQ(Track(used, 660, 4), Track(fresh, 660, 4));
+}
+
 TEST(PitchDetector, HoldsAndGlides) {
     TwPitchDetectorFFT detector;
     detector.SetSampleRate(44100);
