@@ -107,6 +107,6 @@ bool TwWindow::CanMinimize() const {
 
 void TwWindow::Minimize() {
     if (!CanMinimize()) return;
-    for (TwWindow* window = this; window; window = window->blocksOwner_ ? window->owner_ : nullptr)
-        window->native_.Minimize();
+    if (blocksOwner_) owner_->Minimize(); // which would get the keyboard, and bring this one back
+    native_.Minimize();
 }

@@ -107,6 +107,15 @@ TEST_F(WindowFrames, CanBeDraggedWhereverNothingElseIs) {
     EXPECT_EQ(drag(caption), 0);
 }
 
+TEST_F(WindowFrames, AreMinimizedTogetherWithTheirQuestions) {
+    TwWindow question(*dialog, {}, "Question");
+    ASSERT_TRUE(question.Show());
+    question.GetNative().Activate();
+    question.Minimize();
+    gui.Pump();
+    for (const int each : {1, 2}) EXPECT_FALSE(display.GetWindow(each).visible) << each;
+}
+
 TEST_F(WindowFrames, LeaveTheirPlaceToADesktopThatDragsThem) {
     display.dragsWindows = true;
     Drag({100, 12}, {130, 32});
