@@ -112,6 +112,8 @@ private:
     template<class F> bool ChangePreset(const F& change);
     void SetCurrentPreset(const TwPresets& presets, const TwXMLItem& preset);
     bool IsCurrentKnown();
+    /// Where the next one stands that was behind it.
+    int FindPlaceOfGonePreset(const TwXMLItem& root);
 
     TwRelaxed<int32_t>& currentIndex_;
     /// What the index means, as long as nobody else has set it: presets come and go before it.

@@ -3,6 +3,8 @@
 #include "core/random.h"
 
 #include <chrono>
+#include <functional>
+#include <vector>
 
 namespace {
 
@@ -159,6 +161,28 @@ TEST_F(Manager, TheCurrentPresetStaysTheCurrentOne) {
     thing.presets.LoadPresetAt(1);
     thing.index = 0; // a project comes
     EXPECT_EQ(find(), "P2");
+}
+
+TEST_F(Manager, GoesOnBehindADeletedPresetWhenOthersAreDeletedToo) {
+    const struct {
+        int loaded;
+        std::vector<int> deleted;
+        const char* next;
+    } cases[] = {{2, {2, 1, 0}, "3"}, {2, {2, 2, 0}, "4"}, {2, {2, 3}, "3"}, {4, {4, 0}, "1"}};
+    for (const auto& [loaded, deleted, next] : cases) {
+        const auto change = [&](const std::function<void(TwXMLItem&)>& action) {
+            thing.presets.document->Change([&](TwXMLItem& root) { return action(root), true; });
+        };
+        change([](TwXMLItem& root) { root.DeleteAllSubItems(); });
+        StoreFive();
+        thing.presets.LoadPresetAt(loaded);
+        for (const int row : deleted) {
+            change([&](TwXMLItem& root) { root.DeleteSubItemAt(row); });
+            EXPECT_FALSE(thing.presets.FindCurrentPreset(thing.presets.LoadPresets()));
+        }
+        EXPECT_TRUE(thing.presets.LoadNextPreset(1));
+        EXPECT_EQ(thing.value, TwString::Literal(next));
+    }
 }
 
 TEST_F(Manager, NamesakesAreOtherPresets) {
