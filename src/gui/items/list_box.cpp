@@ -95,12 +95,13 @@ void TwListBox::Arrange() {
 void TwListBox::SetArea(const TwRect& area) {
     geometry_.area = area;
     if (!computeColumnCount || !measureColumns) return SetColumns();
-    columnWidth = widestRow_;
-    SetColumns();
-    if (geometry_.FitsInto(area)) return;
-    const int width = area.GetWidth(), count = std::max(width / usualRow_, 1);
-    columnWidth = std::clamp(width / count, 1, widestRow_);
-    SetColumns();
+    // No more columns than the rows need: each of them cuts off more names.
+    const int width = area.GetWidth(), most = std::max(width / usualRow_, 1);
+    for (int count = 1; count <= most; ++count) {
+        columnWidth = std::clamp(width / count, 1, widestRow_);
+        SetColumns();
+        if (geometry_.FitsInto(area)) return;
+    }
 }
 
 void TwListBox::SetColumns() {

@@ -295,6 +295,15 @@ TEST_F(Lists, ColumnsFitMostNames) {
     EXPECT_LE(list->minimalSize.x, least) << "or each change of the style would make it wider";
 }
 
+TEST_F(Lists, LongNamesHaveTheRoomThatNoColumnNeeds) {
+    list->computeColumnCount = list->measureColumns = true;
+    Open(9); // five in a column
+    list->AddItem(std::make_unique<TwListBoxItem>("Longer name"));
+    EXPECT_EQ(list->columnCount, 2);
+    list->AddItem(std::make_unique<TwListBoxItem>("Row 9"));
+    EXPECT_EQ(list->columnCount, 3);
+}
+
 TEST_F(Lists, ColumnsHaveAWidthWhateverTheStyleSays) {
     TwMemoryStream before, after;
     style.SaveDefinition(before);
