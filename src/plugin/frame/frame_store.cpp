@@ -61,7 +61,7 @@ void TwFrame::StoreSettings(const TwStoreContext& context) {
         effect.SaveSettings(*context.item);
     } else {
         beforeFirstPreset_.reset();
-        midiControllers.Release(); // or keys that are down would change what comes
+        ReleaseControllers(); // or keys that are down would change what comes
         failure.Catch([&] { effect.LoadSettings(*context.item); });
     }
 
@@ -80,6 +80,15 @@ void TwFrame::StoreSettings(const TwStoreContext& context) {
     presets.StoreCurrentPresetIndex(context);
     if (!context.saving) ui.Refresh(TwUILink::Layout | TwUILink::ActivePresets | TwUILink::MIDIWindow);
     failure.Rethrow();
+}
+
+/// A pedal that steps through presets stays where it is: it may still be on its way, and would step again.
+void TwFrame::ReleaseControllers() {
+    const TwLockGuard lock(lockC);
+    const double back = presetTriggers_[0].record.value, on = presetTriggers_[1].record.value;
+    midiControllers.Release();
+    presetTriggers_[0].record.value = back;
+    presetTriggers_[1].record.value = on;
 }
 
 void TwFrame::StoreControllers(const TwStoreContext& context) {
