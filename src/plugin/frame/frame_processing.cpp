@@ -32,7 +32,8 @@ void TwFrame::PrepareForProcessingOnce() {
     constexpr double Threshold = 2.0 / 3;
     for (auto& trigger : presetTriggers_) {
         const double value = trigger.record.value, before = std::exchange(trigger.before, value);
-        if (value >= Threshold && before < Threshold)
+        if (value >= Threshold && before < Threshold &&
+            !midiControllers.IsTaught(trigger.record.adapter->firstIndex))
             loader.RequestSteps(&trigger == presetTriggers_ ? -1 : 1);
     }
     if (!modulatorsEnabled) return;
