@@ -19,7 +19,7 @@ void TwFrame::Store(const TwStoreContext& context) {
     const SettingsAccess access(*this, context.saving ? SettingsAccess::Reading : SettingsAccess::Changing);
     if (!context.saving) { // other presets that were asked for earlier must not replace this state
         loader.Forget();
-        for (auto& [trigger, before] : presetTriggers_) before = trigger.value;
+        for (auto& each : presetTriggers_) each.before = 1.0; // a host may bring back what a pedal held
         presetController.source.StopLearning();
     }
     context.StoreInt("Version", version_, OldestVersion, TwStoreContext::WriteAlways);
