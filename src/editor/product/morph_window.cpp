@@ -17,10 +17,6 @@ int GetRadius(const TwControl& pad) {
     return std::min(pad.GetStyle().ScaleX(Radius), pad.GetStyle().ScaleY(Radius));
 }
 
-TwRect Shrink(const TwRect& rect, int by) {
-    return {rect.left + by, rect.top + by, rect.right - by, rect.bottom - by};
-}
-
 TwString GetLetter(int slot) {
     const char16_t letter[] = {char16_t(u'A' + slot), 0};
     return letter;
@@ -43,7 +39,7 @@ MorphPad::MorphPad(TwControl* parent, TwVector2DT<double> start) : TwControl(par
 }
 
 TwVector2DT<int> MorphPad::GetMarker() const {
-    const TwRect pad = Shrink(GetContentRect(), GetRadius(*this));
+    const TwRect pad = GetContentRect().Grow(-GetRadius(*this));
     return {pad.left + int(pad.GetWidth() * place_.x), pad.top + int(pad.GetHeight() * place_.y)};
 }
 
@@ -54,7 +50,7 @@ bool MorphPad::IsOnMarker(TwVector2DT<int> point) const {
 }
 
 void MorphPad::MoveMarker(TwVector2DT<int> to) {
-    const TwRect pad = Shrink(GetContentRect(), GetRadius(*this));
+    const TwRect pad = GetContentRect().Grow(-GetRadius(*this));
     const auto share = [](int at, int first, int last) {
         return std::clamp(double(at - first) / std::max(last - first + 1, 1), 0.0, 1.0);
     };

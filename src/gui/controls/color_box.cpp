@@ -20,8 +20,7 @@ TwVector2DT<int> TwColorBox::GetContentMinimalSize() {
 }
 
 void TwColorBox::Paint(TwDrawer& drawer) {
-    const TwRect client = GetClientRect();
-    const TwRect rect{client.left + inset, client.top + inset, client.right - inset, client.bottom - inset};
+    const TwRect rect = GetClientRect().Grow(-inset);
     TwColor fill = color.alpha ? color : drawer.GetStdColor(standardColor);
     fill = Fade(Fade(fill, opacity), drawer.GetControlAlpha());
     if (cornerRadius > 0)

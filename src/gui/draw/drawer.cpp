@@ -157,9 +157,7 @@ void TwDrawer::SetPixel(TwVector2DT<int> at, TwColor color) {
 }
 
 void DrawRing(TwDrawer& drawer, const TwRect& rect, int radius, int width, TwColor color, TwColorOp op) {
-    for (int i = 0; i < width; ++i)
-        drawer.RoundRectangle({rect.left + i, rect.top + i, rect.right - i, rect.bottom - i},
-                              std::max(radius - i, 0), color, op);
+    for (int i = 0; i < width; ++i) drawer.RoundRectangle(rect.Grow(-i), std::max(radius - i, 0), color, op);
 }
 
 void DrawTinted(TwDrawer& drawer, const TwRect& dest, const TwBaseBitmap& image, TwColor tint, uint8_t fit,

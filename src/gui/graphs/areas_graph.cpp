@@ -55,8 +55,7 @@ void TwAreasGraph::Draw(const TwGraphEditor& editor, TwDrawer& drawer) {
         contrast.alpha = uint8_t(alpha);
         drawer.FillRectangle(rect, Fade(color, alpha), TwColorOp::Alphablend);
         drawer.Rectangle(rect, contrast, TwColorOp::Alphablend);
-        drawer.AlignedTextOut(drawer.GetStdFont(TwStdFont::Small),
-                              {rect.left + 1, rect.top + 1, rect.right - 1, rect.bottom - 1}, area->name,
+        drawer.AlignedTextOut(drawer.GetStdFont(TwStdFont::Small), rect.Grow(-1), area->name,
                               TwTextCenter | TwTextMiddle, contrast, TwColorOp::Alphablend);
     }
 }

@@ -25,13 +25,10 @@ TwVector2DT<int> TwColorButton::GetContentMinimalSize() {
 void TwColorButton::Paint(TwDrawer& drawer) {
     TwRect area = GetClientRect();
     GetStyle().AdjustContentRect(*this, area);
-    const auto shrink = [&](int by) {
-        area = {area.left + by, area.top + by, area.right - by, area.bottom - by};
-    };
-    shrink(4);
+    area = area.Grow(-4);
     const TwColor frame = drawer.GetStdColor(TwStdColor::Shape);
     drawer.Rectangle(area, frame, TwColorOp::Alphablend);
-    shrink(1);
+    area = area.Grow(-1);
     TwColor color = GetColor();
     color.alpha = frame.alpha;
     drawer.FillRectangle(area, color, TwColorOp::Alphablend);

@@ -141,7 +141,7 @@ void TwGraphEditor::PaintScale(Scale scale, TwDrawer& drawer) const {
     const TwDrawerClipGuard clip(drawer, strip);
     TwFont* const font = drawer.GetStdFont(TwStdFont::Small);
     const int free = font->GetLineHeight() - font->GetAscent(); // of each label; it may lie outside
-    const TwRect readable{strip.left - free, strip.top - free, strip.right + free, strip.bottom + free};
+    const TwRect readable = strip.Grow(free);
     for (const ScaleLabel& label : layout.labels) {
         if (label.rect.Intersect(readable) != label.rect) continue; // nobody can read half a label
         drawer.AlignedTextOut(font, label.rect, label.text, label.flags, Fade(color, 150),
@@ -212,13 +212,9 @@ void TwGraphEditor::PaintInfo(TwDrawer& drawer) const {
     const TwColor opposite = Complement(text);
     const auto gray = uint8_t((opposite.red * 19595 + opposite.green * 38469 + opposite.blue * 7471) >> 16);
     const TwColor ground{gray, gray, gray, text.alpha};
-    TwRect rect = infoRect_;
-    const auto shrink = [&] { rect = {rect.left + 1, rect.top + 1, rect.right - 1, rect.bottom - 1}; };
-    drawer.Rectangle(rect, ground, TwColorOp::Alphablend);
-    shrink();
-    drawer.FillRectangle(rect, Fade(ground, 100), TwColorOp::Alphablend);
-    shrink();
-    drawer.AlignedTextOut(drawer.GetStdFont(TwStdFont::OfControl), rect, info_.text, 0, text,
+    drawer.Rectangle(infoRect_, ground, TwColorOp::Alphablend);
+    drawer.FillRectangle(infoRect_.Grow(-1), Fade(ground, 100), TwColorOp::Alphablend);
+    drawer.AlignedTextOut(drawer.GetStdFont(TwStdFont::OfControl), infoRect_.Grow(-2), info_.text, 0, text,
                           TwColorOp::Alphablend);
 }
 

@@ -25,6 +25,8 @@ struct TwRect {
     int GetHeight() const { return bottom - top + 1; }
     TwVector2DT<int> GetSize() const { return {GetWidth(), GetHeight()}; }
     TwRect Move(TwVector2DT<int> by) const { return {left + by.x, top + by.y, right + by.x, bottom + by.y}; }
+    /// To all sides.
+    TwRect Grow(int by) const { return {left - by, top - by, right + by, bottom + by}; }
     bool IsEmpty() const { return left > right || top > bottom; }
     bool Contains(int x, int y) const { return left <= x && x <= right && top <= y && y <= bottom; }
     TwRect Intersect(const TwRect& other) const {

@@ -23,7 +23,7 @@ bool TwSTMLItem::DrawBackground(const TwSTMLContext& context, TwRect rect, bool 
     }
     for (int i = 0; i < border && !rect.IsEmpty(); ++i) {
         context.drawer.Rectangle(rect, textColor(borderAlpha), TwColorOp::Alphablend);
-        rect = {rect.left + 1, rect.top + 1, rect.right - 1, rect.bottom - 1};
+        rect = rect.Grow(-1);
     }
     if (fillAlpha) {
         DrawRaised(context.drawer, rect, textColor(fillAlpha));

@@ -67,7 +67,7 @@ void TwSTMLObject::Draw(const TwSTMLContext& context, const TwRect& box, bool in
     case Kind::Rectangle:
         if (borderColor.alpha) {
             drawer.Rectangle(rect, borderColor, TwColorOp::Alphablend);
-            rect = {rect.left + 1, rect.top + 1, rect.right - 1, rect.bottom - 1};
+            rect = rect.Grow(-1);
         }
         if (color.alpha) drawer.FillRectangle(rect, color, TwColorOp::Alphablend);
         return;
@@ -103,7 +103,7 @@ void TwSTMLObject::DrawIndicator(const TwSTMLContext& context, TwRect rect) cons
                    color);
     }
     if (!borderColor.alpha) return;
-    rect = {rect.left + 1, rect.top + 1, rect.right - 1, rect.bottom - 1};
+    rect = rect.Grow(-1);
     drawer.Rectangle(rect, borderColor, TwColorOp::Alphablend);
     if (hasScale)
         drawer.FillRectangle({middleX - 1, rect.top + 1, middleX + 1, rect.bottom - 1}, borderColor,

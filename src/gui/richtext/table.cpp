@@ -7,10 +7,6 @@ int GetWhole(int content, int percent) {
     return percent > 0 ? LimitLength((int64_t(content) * 100 + percent - 1) / percent) : 0;
 }
 
-TwRect Shrink(const TwRect& rect, int by) {
-    return {rect.left + by, rect.top + by, rect.right - by, rect.bottom - by};
-}
-
 } // namespace
 
 // --- Cells -------------------------------------------------------------------------------------------------
@@ -39,7 +35,7 @@ int TwSTMLTableCell::GetMinimalHeight(const TwSTMLContext& context) {
 
 void TwSTMLTableCell::Draw(const TwSTMLContext& context, const TwRect& rect, bool inverted) {
     inverted = DrawBackground(context, rect, inverted, border, borderAlpha);
-    TwRect inner = Shrink(rect, GetFrame());
+    TwRect inner = rect.Grow(-GetFrame());
     const int used = height - 2 * GetFrame();
     if (alignY == TwSTMLAlignment::Center) {
         const int top = (inner.top + inner.bottom) / 2 - (used - 1) / 2;
@@ -133,7 +129,7 @@ int TwSTMLTableRow::GetMinimalHeight(const TwSTMLContext& context) {
 
 void TwSTMLTableRow::Draw(const TwSTMLContext& context, const TwRect& rect, bool inverted) {
     inverted = DrawBackground(context, rect, inverted, border, borderAlpha);
-    const TwRect inner = Shrink(rect, GetFrame() / 2);
+    const TwRect inner = rect.Grow(-GetFrame() / 2);
     DivideWidth(context, inner.GetWidth() - GetSpacing());
     const TwRect clip = context.drawer.GetClipRect();
     int x = inner.left;
