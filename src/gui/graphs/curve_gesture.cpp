@@ -336,33 +336,28 @@ bool CurveGesture::IsHeld(int index) const {
 
 void CurveGesture::Follow(TwEnvelope curve) {
     const int count = envelope_.points.Count();
+    std::optional<TwEnvelope> before;
     if (curve.points.Count() != count) {
         Cancel();
     } else {
         for (int i = 0; i < count; ++i) {
-            const Point& known = *envelope_.points[i];
-            Point& point = *curve.points[i];
-            point.flags = uint8_t((point.flags & ~Point::Selected) | (known.flags & Point::Selected));
-            if (!IsHeld(i)) continue;
-            // Another preset may have come: all that is not being dragged is its own, also after Escape.
-            Point* const first = before_ && before_->points.Count() == count ? before_->points[i] : nullptr;
-            Point before = point;
-            for (double Point::*const value : GetDraggedValues(drag_)) {
-                if (first && point.*value == known.*value) before.*value = first->*value;
-                point.*value = known.*value;
-            }
-            if (first) *first = before;
+            uint8_t& flags = curve.points[i]->flags;
+            flags = uint8_t((flags & ~Point::Selected) | (envelope_.points[i]->flags & Point::Selected));
         }
+        // Another preset may have come: all that is not being dragged is its own, also after Escape.
+        if (before_ && before_->points.Count() == count) before = curve;
+        for (int i = 0; i < count; ++i) {
+            if (!IsHeld(i)) continue;
+            for (double Point::*const value : GetDraggedValues(drag_)) {
+                double& now = curve.points[i]->*value;
+                const double known = envelope_.points[i]->*value;
+                if (before && now == known) before->points[i]->*value = before_->points[i]->*value;
+                now = known;
+            }
+        }
+        if (before) before->Normalize();
     }
-    if (before_ && before_->points.Count() == count && curve.points.Count() == count) {
-        TwEnvelope others = curve;
-        for (int i = 0; i < count; ++i)
-            if (IsHeld(i)) *others.points[i] = *before_->points[i];
-        others.Normalize();
-        before_ = std::move(others);
-    } else {
-        before_.reset();
-    }
+    before_ = std::move(before);
     if (drag_ != Drag::None && index_ >= 0) {
         // What the user holds may lie beyond its neighbors now.
         const Point* const held = curve.points[index_];
