@@ -42,11 +42,6 @@ TwTabSet::Tab& TwTabSet::AddTab(TwContent content, TwControl* page, int width) {
     return tab;
 }
 
-int TwTabSet::FindTab(const TwControl& page) const {
-    const auto found = std::ranges::find(tabs_, &page, &Tab::GetPage);
-    return found == tabs_.end() ? -1 : int(found - tabs_.begin());
-}
-
 void TwTabSet::SetFitAll(bool fitsAll) {
     row_.fitsAll = fitsAll;
     down_->SetVisible(!fitsAll && !tabs_.empty());

@@ -33,9 +33,6 @@ public:
     /// The tab stays where it is as long as the tab set.
     Tab& AddTab(TwContent content, TwControl* page = nullptr, int width = 0);
 
-    /// The tab that a page belongs to, or -1.
-    int FindTab(const TwControl& page) const;
-
     /// As long as a variable has no valid number, no tab is selected.
     int GetSelected() const { return selected_.Get(); }
     void SetSelected(int index, bool notify = false);
