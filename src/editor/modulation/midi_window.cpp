@@ -80,7 +80,7 @@ MIDIWindow::MIDIWindow(TwWindow& owner, TwFrame& frame, int attached)
                           "can also switch presets while you play.<p>Each letter from A to H has its own "
                           "controllers and notes. One that never had any goes on with those of the "
                           "letter before."));
-    const TwOkCancelButtonBar buttons(this, false);
+    TwOkCancelButtonBar(this, false);
     frame.StopMIDILearning();
     auto* const scroller = new TwScroller(this, "scroller", TwScroller::NoBars);
     SetClientControl(scroller);

@@ -89,6 +89,6 @@ TwStringListBoxWithTreeWindow::TwStringListBoxWithTreeWindow(TwWindow& owner, co
     saveSubControlState = false;
     SetShowHelp(GetShowHelp() & ~HelpButton);
     list->OnChosen.Connect<&TwStringListBoxWithTreeWindow::OnChosen>(this);
-    TwOkCancelButtonBar buttons(this);
+    TwOkCancelButtonBar(this);
     SetClientControl(list);
 }
