@@ -104,9 +104,9 @@ TwVector2DT<int> TwFrameEditor::GetRoom() {
     const bool isLent = !gui_.GetSystem() && gui_.Connect();
     TwVector2DT<int> room{TwBitmap::MaxSide, TwBitmap::MaxSide};
     if (gui_.GetSystem()) {
-        constexpr int HostFrame = 31;
+        constexpr int HostFrame = 32;
         const TwRect screen = gui_.GetWorkArea();
-        room = {screen.right - screen.left - HostFrame, screen.bottom - screen.top - HostFrame};
+        room = {screen.GetWidth() - HostFrame, screen.GetHeight() - HostFrame};
     }
     if (isLent) gui_.Disconnect();
     return room;

@@ -186,13 +186,13 @@ void TwWindow::OnSizeChanged() {
 void TwWindow::OnStyleChanged(const TwOnNotifyParams&) {
     const TwVector2DT<int> scale{style_.ScaleX(1000), style_.ScaleY(1000)};
     const TwRect screen = GetWorkArea();
-    const int frame = owner_ ? -1 : 64; // hosts have one around theirs, and often bars
+    const int frame = owner_ ? 0 : 65; // hosts have one around theirs, and often bars
     const auto follow = [](int length, int minimal, int from, int to, int room) {
         return length > minimal ? int(std::min<int64_t>(int64_t(length) * to / std::max(from, 1), room)) : 0;
     };
     if (minimalSizesDone_ && scale != scale_ && !native_.IsMaximized())
-        size_ = {follow(size_.x, minimalSize.x, scale_.x, scale.x, screen.right - screen.left - frame),
-                 follow(size_.y, minimalSize.y, scale_.y, scale.y, screen.bottom - screen.top - frame)};
+        size_ = {follow(size_.x, minimalSize.x, scale_.x, scale.x, screen.GetWidth() - frame),
+                 follow(size_.y, minimalSize.y, scale_.y, scale.y, screen.GetHeight() - frame)};
     InvalidateMinimalSize();
 }
 
