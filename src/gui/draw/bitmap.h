@@ -23,9 +23,9 @@ public:
     }
 
     int GetWidth() const { return width_; }
+    int GetHeight() const { return height_; }
     TwVector2DT<int> GetSize() const { return {width_, height_}; }
     TwRect GetBounds() const { return {0, 0, width_ - 1, height_ - 1}; }
-    int GetHeight() const { return height_; }
     bool IsEmpty() const { return width_ == 0; }
 
     /// Always inside the image. Empty, it lets nothing through.
