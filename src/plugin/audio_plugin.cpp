@@ -60,12 +60,11 @@ void TwAudioPlugin::SetLargestBlock(int count) {
 }
 
 void TwAudioPlugin::SetChannelCounts(int inputs, int outputs) {
-    if (inputs == hostInputs_ && outputs == hostOutputs_) return;
     const int inUse = std::max(inputs, outputs);
+    if (inputs == hostInputs_ && inUse == channelsInUse_) return;
     {
         const SetupLocks locks(*this);
         hostInputs_ = inputs;
-        hostOutputs_ = outputs;
         if (inUse == channelsInUse_) return;
         channelsInUse_ = inUse;
         seam_.Forget();

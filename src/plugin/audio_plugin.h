@@ -252,7 +252,6 @@ private:
     Block RunBlock(const float* const* inputs, float* const* outputs, int count, bool replacing);
     void SetUpLayout();
     int GetChannelsInUse() const;
-    int HostChannels(int told) const { return told < 0 ? channelsPerBus : told; }
 
     struct Channels {
         float* inputs[MaxEntries];
@@ -277,8 +276,7 @@ private:
     double hostSampleRate_ = 44100.0;
     int upsamplingFactor_ = 1;
     int largestBlock_ = 1024;
-    int channelsInUse_ = -1;
-    TwRelaxed<int32_t> hostInputs_ = -1, hostOutputs_ = -1; // blocks that are dropped need them, too
+    int hostInputs_ = -1, channelsInUse_ = -1; // a bus; -1 while the host has not told
     int reportedLatency_ = 0;
 
     /// As `InitProcessing` found it. Blocks go by nothing else.

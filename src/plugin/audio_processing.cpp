@@ -147,11 +147,12 @@ template<class F> void TwAudioPlugin::ForEachOutput(float* const* outputs, const
 
 /// A channel that the host does not have sounds like the one to its left, a missing bus is silent.
 void TwAudioPlugin::CopyInputs(const float* const* inputs, int count) {
+    const int hostInputs = hostInputs_ < 0 ? channelsPerBus : hostInputs_;
     for (int i = 0; i < layout_.inputBuses * BusStride; ++i) {
         const int channel = i % BusStride;
         if (!IsUsed(i)) continue;
         float* copy = entries_[i].input.begin();
-        if (const float* source = inputs && channel < HostChannels(hostInputs_) ? inputs[i] : nullptr)
+        if (const float* source = inputs && channel < hostInputs ? inputs[i] : nullptr)
             for (int k = 0; k < count; ++k) copy[k] = Clean(source[k]) + Offset;
         else
             std::copy_n(channel > 0 && !Passes(i) ? entries_[i - 1].input.begin() : silence_.begin(), count,
