@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/string.h"
 #include "dsp/audiofile/audio_sample.h"
 #include "io/stream.h"
 

@@ -1,6 +1,5 @@
 #include "dsp/filters/cascade.h"
 
-#include <algorithm>
 #include <cmath>
 #include <numbers>
 

@@ -1,4 +1,3 @@
-#include "core/exception.h"
 #include "plugin/modulation/modulator.h"
 #include "plugin/modulation/modulator_follower.h"
 #include "values/store_relaxed.h"

@@ -11,7 +11,6 @@
 #include "product/services/service_settings.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace {
 
