@@ -161,7 +161,7 @@ void TwFrameEditor::OnPump() {
 
 /// Curves, assignments and names are no parameters, so the host does not see when they change.
 void TwFrameEditor::ReportStateChange() {
-    if (!frame_.adapter || !frame_.adapter->HearsOfStateChanges()) return;
+    if (!frame_.adapter) return;
     TwStoreDocument document(true, "settings");
     frame_.Store(document);
     // Parameters it does see, and modulators move them all the time.

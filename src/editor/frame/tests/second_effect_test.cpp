@@ -47,7 +47,6 @@ protected:
 
     void SendAutomation(int index, double) override { heard.insert(plugin->GetParameterID(index).ToUtf8()); }
     void HoldParameter(int index, bool) override { SendAutomation(index, 0); }
-    bool HearsOfStateChanges() const override { return true; }
     void ReportStateChange() override { ++stateChanges; }
 
     /// What the host hears of it.

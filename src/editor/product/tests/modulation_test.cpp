@@ -139,7 +139,6 @@ TEST_F(Modulation, MenusAreNotForTheNextLetter) {
 
 TEST_F(Modulation, MovesWhatHostsSeeWithoutChangingTheProject) {
     struct : SilentHost {
-        bool HearsOfStateChanges() const override { return true; }
         void ReportStateChange() override { ++changes; }
         int changes = 0;
     } host;
