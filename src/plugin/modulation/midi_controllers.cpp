@@ -236,7 +236,7 @@ void TwMIDIControllers::Bend(int channel, double value) {
 void TwMIDIControllers::Note(const TwMIDINote& note) {
     const int channel = note.channel + 1;
     ApplyShape(channel, TwMIDISource::Velocity, 2 * note.velocity - 1);
-    if (note.on) ApplyShape(channel, TwMIDISource::NoteOnVelocity, 2 * note.velocity - 1);
+    if (note.on) Apply(channel, TwMIDISource::NoteOnVelocity, note.velocity);
 
     if (noteControllersEnabled) {
         for (TwNoteController& controller : noteControllers)
@@ -247,9 +247,6 @@ void TwMIDIControllers::Note(const TwMIDINote& note) {
     }
 
     if (!note.on) return; // keys that are let go teach nothing
-    for (TwController& controller : controllers)
-        if (controller.source.LearnController(channel, TwMIDISource::NoteOnVelocity))
-            plugin_.ui.Refresh(TwUILink::MIDIWindow);
     for (TwNoteController& controller : noteControllers)
         if (controller.source.Learn(channel, note.key)) plugin_.ui.Refresh(TwUILink::MIDIWindow);
 }
