@@ -206,7 +206,6 @@ void VocoderVoice::FindLevels(const VocoderVoice& other, int channels) {
             const int first = std::clamp(place - width / 2, 0, before.bandCount - width);
             const double noise = GetNoiseLevel(plan_.*plan, b);
             const bool isNear = AreNear(plan_.*plan, b, other.plan_.*plan, place);
-            const bool hearsTheSame = hasSameInputs && isNear;
             for (int c = 0; c < channels; ++c) {
                 VocoderBankState& to = states_[c].*state;
                 const VocoderBankState& from = other.states_[c].*state;
@@ -219,8 +218,8 @@ void VocoderVoice::FindLevels(const VocoderVoice& other, int channels) {
                     level += share * from.level[k];
                 }
                 const double measured = std::sqrt(to.meanSquare[b]);
-                if (onlyDivides ? hearsTheSame && other.block_.whitening
-                                : isNear && (hasSameInputs || block_.freeze))
+                if (isNear &&
+                    (onlyDivides ? hasSameInputs && other.block_.whitening : hasSameInputs || block_.freeze))
                     to.meanSquare[b] = root * root;
                 else
                     level = divides ? measured : std::min(level, measured);
