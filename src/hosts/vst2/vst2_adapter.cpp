@@ -234,7 +234,7 @@ void TwAudioPluginVSTAdapter::TryParameterChanges() {
 }
 
 void TwAudioPluginVSTAdapter::resume() {
-    if (effect_.flags & effFlagsIsSynth || plugin->acceptsMIDI) CallHost(audioMasterWantMidi, 1);
+    if (plugin->acceptsMIDI) CallHost(audioMasterWantMidi, 1);
     Start();
 }
 
