@@ -180,6 +180,7 @@ void TwAudioPlugin::SetUpLayout() {
     Reserve(largestBlock_);
     if (layout.gainCompensation)
         agc_.Setup(hostSampleRate_, layout.channels, layout.latency, largestBlock_, gainAveragingTime);
+    ceiling_.Reset(hostSampleRate_);
     ClearSignal();
     seam_.Break();
     fade_ = std::max(int(0.01 * hostSampleRate_), 1);

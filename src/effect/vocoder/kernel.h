@@ -4,7 +4,6 @@
 // words and is what they are held against.
 #pragma once
 
-#include "effect/vocoder/ceiling.h"
 #include "effect/vocoder/voice.h"
 
 /// The code for one instruction set.
@@ -71,6 +70,5 @@ private:
     struct Likeness {
         double before = 0.0, now = 0.0, both = 0.0; // sums of squares and products
     } likeness_;
-    VocoderCeiling ceiling_;
     VocoderScratch scratch_ = {};
 };

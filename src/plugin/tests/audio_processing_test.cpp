@@ -740,4 +740,22 @@ TEST(GainCompensation, ComparesWhatBelongsTogether) {
     EXPECT_LT(Difference(host.outputs[0], changing, 20000, 20000), 1e-3);
 }
 
+/// What it turns down does not hurt.
+TEST(GainCompensation, OnlyBurstsThatAreHeardAreHeldBack) {
+    constexpr int Length = 24000;
+    for (const bool compensates : {false, true}) {
+        TestPlugin plugin;
+        plugin.gain = 50;
+        plugin.gainCompensation = compensates;
+        plugin.SetChannelCounts(2, 2);
+        Host host;
+        for (int i = 0; i < 2; ++i) host.inputs[i] = Tone(0, Length), host.outputs[i] = Signal(Length);
+        host.Run(plugin);
+        if (compensates)
+            EXPECT_LT(Difference(host.outputs[0], host.inputs[0], 0, Length - 4000), 0.01);
+        else
+            EXPECT_LT(GetPeak(host.outputs[0]), 20);
+    }
+}
+
 } // namespace

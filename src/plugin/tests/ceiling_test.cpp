@@ -1,4 +1,4 @@
-#include "effect/vocoder/ceiling.h"
+#include "plugin/ceiling.h"
 
 #include <gtest/gtest.h>
 #include <vector>
@@ -8,7 +8,7 @@ namespace {
 using Sound = std::vector<float>;
 
 /// Two channels of a tone, the second at half the level, and the largest samples that come out of the first.
-Sound PlayTone(VocoderCeiling& ceiling, double level, int tenths, int block = 32) {
+Sound PlayTone(TwCeiling& ceiling, double level, int tenths, int block = 32) {
     Sound peaks;
     int time = 0;
     for (int k = 0; k < tenths; ++k) {
@@ -31,15 +31,15 @@ Sound PlayTone(VocoderCeiling& ceiling, double level, int tenths, int block = 32
     return peaks;
 }
 
-TEST(VocoderCeiling, HoldsBackABurst) {
-    VocoderCeiling ceiling;
+TEST(TwCeiling, HoldsBackABurst) {
+    TwCeiling ceiling;
     EXPECT_NEAR(PlayTone(ceiling, 9.0, 1)[0], 9.0, 1e-3); // untouched
     EXPECT_LT(PlayTone(ceiling, 1000.0, 1)[0], 12.0);
     EXPECT_NEAR(PlayTone(ceiling, 1.0, 2)[1], 1.0, 1e-3); // and nothing is left of it
 }
 
-TEST(VocoderCeiling, LetsALoudSoundGrowToItsLevel) {
-    VocoderCeiling ceiling, other;
+TEST(TwCeiling, LetsALoudSoundGrowToItsLevel) {
+    TwCeiling ceiling, other;
     const Sound peaks = PlayTone(ceiling, 30.0, 12);
     EXPECT_TRUE(std::ranges::is_sorted(peaks.begin(), peaks.begin() + 9));
     EXPECT_NEAR(peaks.back(), 30.0, 0.1);

@@ -6,9 +6,9 @@
 /// The last resort for ears and loudspeakers. Settings that change in the wrong moment can make filters and
 /// levels meet that don't belong together, and a burst of some milliseconds would be louder by 30 dB than all
 /// before. So far above full scale, a sound grows slowly to its level; below, nothing is touched.
-class VocoderCeiling {
+class TwCeiling {
 public:
-    void Reset() { height_ = Start, gain_ = 1.0; }
+    void Reset(double sampleRate) { sampleRate_ = sampleRate, height_ = Start, gain_ = 1.0; }
 
     /// All channels keep their balance.
     void Apply(float* const* sound, int channels, int count) {
@@ -17,8 +17,8 @@ public:
             for (int i = 0; i < count; ++i) loudest = std::max(loudest, std::fabs(sound[c][i]));
         if (loudest <= Start && height_ <= Start && gain_ >= 1.0) return;
 
-        const double rise = std::pow(10.0, 0.5 / sampleRate), fall = std::pow(rise, -0.1); // 10 and 1 dB/s
-        const double recovery = 20.0 / sampleRate;
+        const double rise = std::pow(10.0, 0.5 / sampleRate_), fall = std::pow(rise, -0.1); // 10 and 1 dB/s
+        const double recovery = 20.0 / sampleRate_;
         for (int i = 0; i < count; ++i) {
             double peak = 0.0;
             for (int c = 0; c < channels; ++c) peak = std::max(peak, double(std::fabs(sound[c][i])));
@@ -29,9 +29,7 @@ public:
         }
     }
 
-    double sampleRate = 48000.0;
-
 private:
     static constexpr double Start = 10.0; // +20 dBFS
-    double height_ = Start, gain_ = 1.0;
+    double sampleRate_ = 48000.0, height_ = Start, gain_ = 1.0;
 };
