@@ -8,7 +8,10 @@
 /// before. So far above full scale, a sound grows slowly to its level; below, nothing is touched.
 class TwCeiling {
 public:
-    void Reset(double sampleRate) { sampleRate_ = sampleRate, height_ = Start, gain_ = 1.0; }
+    void Reset(double sampleRate) {
+        *this = {};
+        sampleRate_ = sampleRate;
+    }
 
     /// All channels keep their balance.
     void Apply(float* const* sound, int channels, int count) {
@@ -22,9 +25,13 @@ public:
         for (int i = 0; i < count; ++i) {
             double peak = 0.0;
             for (int c = 0; c < channels; ++c) peak = std::max(peak, double(std::fabs(sound[c][i])));
-            if (peak * gain_ > height_) gain_ = height_ / peak;
+            if (peak * gain_ > height_) {
+                gain_ = height_ / peak;
+                rising_ = int(0.3 * sampleRate_); // a drum that is meant to be so loud soon is
+            }
             for (int c = 0; c < channels; ++c) sound[c][i] *= float(gain_);
-            height_ = gain_ < 1.0 ? height_ * rise : std::max(height_ * fall, Start);
+            height_ = rising_ > 0 ? height_ * rise : std::max(height_ * fall, Start);
+            rising_ = std::max(rising_ - 1, 0);
             gain_ = std::min(gain_ + recovery, 1.0);
         }
     }
@@ -32,4 +39,5 @@ public:
 private:
     static constexpr double Start = 10.0; // +20 dBFS
     double sampleRate_ = 48000.0, height_ = Start, gain_ = 1.0;
+    int rising_ = 0; // for so many samples
 };

@@ -46,4 +46,15 @@ TEST(TwCeiling, LetsALoudSoundGrowToItsLevel) {
     EXPECT_EQ(peaks, PlayTone(other, 30.0, 12, 480));
 }
 
+// Such as drums whose track is turned down in the host.
+TEST(TwCeiling, LetsLoudHitsPassAfterAFew) {
+    TwCeiling ceiling;
+    float hit = 0.0f;
+    for (int i = 0; i < 5; ++i) {
+        hit = PlayTone(ceiling, 25.0, 1)[0];
+        PlayTone(ceiling, 0.0, 4);
+    }
+    EXPECT_NEAR(hit, 25.0, 0.1);
+}
+
 } // namespace
