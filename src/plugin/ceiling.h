@@ -20,7 +20,7 @@ public:
             for (int i = 0; i < count; ++i) loudest = std::max(loudest, std::fabs(sound[c][i]));
         if (loudest <= Start && height_ <= Start && gain_ >= 1.0) return;
 
-        const double rise = std::pow(10.0, 0.5 / sampleRate_), fall = std::pow(rise, -0.1); // 10 and 1 dB/s
+        const double rise = std::pow(10.0, 0.3 / sampleRate_), fall = std::pow(rise, -0.1); // 6 and 0.6 dB/s
         const double recovery = 20.0 / sampleRate_;
         for (int i = 0; i < count; ++i) {
             double peak = 0.0;

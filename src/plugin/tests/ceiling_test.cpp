@@ -40,10 +40,10 @@ TEST(TwCeiling, HoldsBackABurst) {
 
 TEST(TwCeiling, LetsALoudSoundGrowToItsLevel) {
     TwCeiling ceiling, other;
-    const Sound peaks = PlayTone(ceiling, 30.0, 12);
-    EXPECT_TRUE(std::ranges::is_sorted(peaks.begin(), peaks.begin() + 9));
+    const Sound peaks = PlayTone(ceiling, 30.0, 20);
+    EXPECT_TRUE(std::ranges::is_sorted(peaks.begin(), peaks.begin() + 15));
     EXPECT_NEAR(peaks.back(), 30.0, 0.1);
-    EXPECT_EQ(peaks, PlayTone(other, 30.0, 12, 480));
+    EXPECT_EQ(peaks, PlayTone(other, 30.0, 20, 480));
 }
 
 // Such as drums whose track is turned down in the host.
