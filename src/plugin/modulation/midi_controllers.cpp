@@ -272,9 +272,11 @@ void TwMIDIControllers::ApplyNote(TwNoteController& controller, const TwMIDINote
         return;
     case TwNoteController::Switch:
     case TwNoteController::SwitchAllOctaves:
-        if (isMeant && note.on)
+        if (isMeant && note.on) {
+            const double now = plugin_.GetParameter(controller.parameter);
             plugin_.SetParameter(controller.parameter,
-                                 plugin_.GetParameter(controller.parameter) < 0.5 ? high : low);
+                                 std::fabs(now - low) < std::fabs(now - high) ? high : low);
+        }
         return;
     }
 }

@@ -103,6 +103,19 @@ TEST_F(Controllers, NotesSetPitchesAndSwitches) {
     expect(49, {});
 }
 
+TEST_F(Controllers, ASwitchGoesToAndFroInAnyRange) {
+    TwNoteController& controller = AssignNote(0, 0, TwNoteController::Switch);
+    for (const auto& [low, high] : {std::pair(0.0, 0.25), {0.75, 1.0}, {0.25, 0.0}}) {
+        controller.value.value = low;
+        controller.maxValue.value = high;
+        rig.SetParameter(0, low);
+        for (const double next : {high, low, high}) {
+            Play(0x90, 48, 100);
+            EXPECT_EQ(Gain(0), next) << low;
+        }
+    }
+}
+
 TEST_F(Controllers, NotesSwitchOffWhenTheirKeyIsUp) {
     AssignNote(0, 0, TwNoteController::OnOff);
     const auto press = [&] { Play(0x90, 48, 100); };
