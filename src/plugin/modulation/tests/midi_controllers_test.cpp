@@ -186,6 +186,26 @@ TEST_F(Controllers, WheelPressureAndPedalGoBackWhenTheyAreReleased) {
     for (int i = 0; i < 4; ++i) EXPECT_EQ(Gain(i), 0.25) << i;
 }
 
+TEST_F(Controllers, WhatIsLetGoWhileTheyAreOffIsOver) {
+    TwNoteController& note = AssignNote(0, 0, TwNoteController::OnOff);
+    TwController& pedal = Assign(1, 1, 64);
+    const std::function<void(bool on)> switches[] = {
+        [&](bool on) { midi.controllersEnabled = midi.noteControllersEnabled = on; },
+        [&](bool on) { pedal.enabled.value = note.enabled.value = on; },
+        [&](bool on) { note.mode = on ? TwNoteController::OnOff : TwNoteController::Linear; }};
+    for (const auto& turn : switches) {
+        Play(0x90, 48, 100);
+        Play(0xB0, 64, 127);
+        turn(false);
+        Play(0x80, 48);
+        Play(0xB0, 64, 0);
+        turn(true);
+        for (int i = 0; i < 2; ++i) rig.SetParameter(i, 0.25);
+        midi.Release();
+        for (int i = 0; i < 2; ++i) EXPECT_EQ(Gain(i), 0.25) << i;
+    }
+}
+
 TEST_F(Controllers, BendFollowsNotesThatWereHeldWhenTheyWereSwitchedOn) {
     AssignNote(0, 0, TwNoteController::Logarithmic);
     midi.noteControllersEnabled = false;
