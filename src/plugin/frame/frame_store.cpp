@@ -93,6 +93,7 @@ void TwFrame::ReleaseControllers() {
 
 void TwFrame::StoreControllers(const TwStoreContext& context) {
     const SettingsAccess access(*this, context.saving ? SettingsAccess::Reading : SettingsAccess::Editing);
+    if (!context.saving) ReleaseControllers();
     midiControllers.StoreControllers(context);
 }
 
