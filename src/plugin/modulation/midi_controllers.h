@@ -17,6 +17,8 @@ struct TwMIDISource {
                                                      "9",   "10", "11", "12", "13", "14", "15", "16"};
     /// Those that come up by themselves: sustain, sostenuto, soft pedal and the second sustain pedal.
     static bool IsPedal(int number) { return number == 64 || number == 66 || number == 67 || number == 69; }
+    /// Such as "all notes off". Hosts send them by themselves.
+    static bool IsChannelMode(int number) { return number >= 120 && number < 128; }
     /// As users choose it: "7 - Main volume". Empty when there is no such source.
     static TwString GetName(int number);
 
@@ -37,6 +39,7 @@ struct TwMIDISource {
     /// pedal, and neither replaces a knob. Knobs with 14 bits send the fine half of their value as another
     /// one, 32 numbers higher, which is only taken over when it keeps coming alone.
     bool LearnController(int from, int what) {
+        if (IsChannelMode(what)) return false;
         const bool isFineHalf = learning && what >= 32 && what < 64 && number == what - 32 && channel == from;
         fineHalves_ = isFineHalf ? fineHalves_ + 1 : 0;
         const int weight = what == Aftertouch || what == NoteOnVelocity ? 0 : IsPedal(what) ? 1 : 2;

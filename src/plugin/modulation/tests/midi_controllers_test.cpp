@@ -266,6 +266,7 @@ TEST_F(Controllers, LearnNothingFromThePlayingThatMakesAKnobHeard) {
     Play(0xD0, 0);
     Play(0xB0, 64, 0);
     Play(0x90, 62, 100);
+    for (const int sentByHosts : {120, 121, 123}) Play(0xB0, sentByHosts);
     expect(21);
     Play(0xB0, 22, 3); // the right one after all
     expect(22);
