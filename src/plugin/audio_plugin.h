@@ -197,8 +197,9 @@ public:
     };
 
 protected:
-    /// Comes first, without any lock. It may take its time while `offline` is set.
-    virtual void BeforeBlock() {}
+    /// Comes first, without any lock, and hears how long the block sounds. It may take its time while
+    /// `offline` is set.
+    virtual void BeforeBlock(double /*seconds*/) {}
     // What the frame supplies. The audio thread calls these in this order, with locks A and C held; what they
     // throw silences the block.
     /// Only when the block before was bypassed: what had sounded until then is old.

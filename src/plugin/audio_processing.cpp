@@ -100,7 +100,7 @@ void TwAudioPlugin::ProcessAudio(const float* const* inputs, float* const* outpu
 }
 
 void TwAudioPlugin::PlayBlock(const float* const* inputs, float* const* outputs, int count, bool replacing) {
-    BeforeBlock();
+    BeforeBlock(count / hostSampleRate_);
     try {
         const Block block = RunBlock(inputs, outputs, count, replacing);
         if (block == Block::Complete) FinishBlock();

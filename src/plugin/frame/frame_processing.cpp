@@ -8,8 +8,12 @@
 
 // --- Blocks ------------------------------------------------------------------------------------------------
 
-void TwFrame::BeforeBlock() {
-    if (offline) loader.LoadRequested(); // a file must not depend on how fast it is rendered
+void TwFrame::BeforeBlock(double seconds) {
+    // A file must not depend on how fast it is rendered, and not all hosts tell that they render one.
+    if (offline)
+        loader.LoadRequested();
+    else
+        loader.KeepUp(seconds);
 }
 
 void TwFrame::ForgetSound() {

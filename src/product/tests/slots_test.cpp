@@ -323,6 +323,17 @@ TEST_F(Slots, AProjectOpensWithItsOwnSoundWhateverAPedalHeld) {
     EXPECT_EQ(press(1.0), 0.1);
 }
 
+// Some hosts render to a file without telling, a hundred times as fast as it is heard.
+TEST_F(Slots, ComeInTimeHoweverFastTheHostPlays) {
+    TestProduct plugin;
+    int blocks = 0;
+    for (int slot = 1; slot <= 8; ++slot) {
+        plugin.Send(0xC0, uint8_t(slot % 8), 0);
+        for (; plugin.GetCurrentSlot() != slot % 8; ++blocks) plugin.Process(512);
+    }
+    EXPECT_LT(blocks, 8 * 50);
+}
+
 TEST_F(Slots, Morph) {
     TestProduct plugin;
     const double volumes[] = {0.2, 0.4, 0.6, 1.0};
