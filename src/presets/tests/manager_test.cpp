@@ -163,6 +163,42 @@ TEST_F(Manager, TheCurrentPresetStaysTheCurrentOne) {
     EXPECT_EQ(find(), "P2");
 }
 
+TEST_F(Manager, SettingsFindTheirPresetAmongOthers) {
+    const struct {
+        const char *situation, *file, *current, *next;
+    } cases[] = {
+        {"as it was", "01234", "P2", "3"},          {"others before it are gone", "234", "P2", "3"},
+        {"others have come", "9990123", "P2", "3"}, {"one of the same name, too", "29923", "P2", "3"},
+        {"it is gone", "0134", "P3", "4"},
+    };
+    for (const auto& [situation, file, current, next] : cases) {
+        SCOPED_TRACE(situation);
+        const auto fill = [&](const std::string& names) {
+            thing.presets.document->Change([](TwXMLItem& root) { return root.DeleteAllSubItems(), true; });
+            for (const char name : names) thing.Store(TwString::Literal(std::string(1, name).c_str()));
+        };
+        fill("01234");
+        thing.presets.LoadPresetAt(2);
+        TwXMLItem settings("slot");
+        thing.presets.target.save(settings);
+        thing.presets.LoadPresetAt(4); // meanwhile
+        fill(file);
+        thing.presets.target.load(settings);
+        TwXMLItem again("slot"); // before anybody has looked for it
+        thing.presets.target.save(again);
+        EXPECT_EQ(Text(again), Text(settings));
+
+        const TwXMLItem* const found = thing.presets.FindCurrentPreset(thing.presets.LoadPresets());
+        ASSERT_TRUE(found);
+        EXPECT_EQ(found->GetAttribute("name"), TwString::Literal(current));
+        TwXMLItem content;
+        LoadPresetData(*found, content);
+        EXPECT_FALSE(content.HasAttribute("CurrentPresetName")) << "presets name no others";
+        EXPECT_TRUE(thing.presets.LoadNextPreset(1));
+        EXPECT_EQ(thing.value, TwString::Literal(next));
+    }
+}
+
 TEST_F(Manager, GoesOnBehindADeletedPresetWhenOthersAreDeletedToo) {
     const struct {
         int loaded;

@@ -24,6 +24,7 @@ TwXMLItem MakePresetSubmission(const TwPresetManager& manager, const TwPresetAut
     TwXMLItem* preset = submission.AddSubItem("preset");
     manager.target.save(*preset);
     RemoveFolders(*preset);
+    preset->RemoveAttribute("CurrentPresetName");
     preset->SetAttribute("name", "TEST " + author.name);
     TwXMLItem* about = submission.GetOrAddSubItem("AUTHOR");
     const auto set = [&](const TwString& key, const TwString& value) {
