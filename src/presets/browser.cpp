@@ -65,6 +65,15 @@ std::shared_ptr<TwXMLItem> LoadFolderFile(const TwString& path, const TwString& 
     return root;
 }
 
+/// Nobody agrees to lose what others have stored since he was asked.
+void CheckUnchanged(const TwXMLItem& folder, const TwXMLItem& asked) {
+    if (!folder.HasSameContent(asked, {"ExchangeIndex", "LastOnlineExchange"}))
+        throw TwException(
+            Format(Translate("Somebody else has just changed the folder \"{0}\". Nothing has been "
+                             "removed. Look at it, and try again."),
+                   GetFolderCaption(asked)));
+}
+
 /// Presets that somebody has written by hand are packed when they are seen first, but not in a damaged file:
 /// the user shall hear of that before another one takes its place.
 TwPresets LoadPackedPresets(TwPresetManager& manager) {
@@ -199,7 +208,8 @@ TwPresetBrowser::Outcome TwPresetBrowser::Run(TwPresetRequest& request, const Tw
         });
         break;
     case TwPresetCommand::DeleteFolder:
-        ChangeFolder(request, [](TwXMLItem& folder) {
+        ChangeFolder(request, [&](TwXMLItem& folder) {
+            CheckUnchanged(folder, *request.folder_);
             const TwXMLItem* parent = folder.GetParent();
             folder.Delete();
             return parent;
@@ -222,6 +232,7 @@ TwPresetBrowser::Outcome TwPresetBrowser::Run(TwPresetRequest& request, const Tw
             return Outcome::Ask;
         }
         ChangeFolder(request, [&](TwXMLItem& folder) {
+            CheckUnchanged(folder, *request.folder_);
             folder.DeleteAllSubItems();
             folder.CopySubItemsFrom(*request.imported_);
             return &folder;
