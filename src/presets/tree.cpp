@@ -138,7 +138,15 @@ const TwXMLItem* FindNameAgain(const TwXMLItem& parent, const TwXMLItem& item) {
 const TwXMLItem* FindFolderAgain(const TwXMLItem& root, const TwXMLItem& folder) {
     if (!folder.GetParent()) return &root;
     const TwXMLItem* parent = FindFolderAgain(root, *folder.GetParent());
-    return parent ? FindNameAgain(*parent, folder) : nullptr;
+    if (!parent) return nullptr;
+    if (const TwXMLItem* same = FindNameAgain(*parent, folder)) return same;
+    // Perhaps it was only renamed: then one with a new name has all that was in it.
+    for (const TwXMLItem* item : parent->GetSubItems())
+        if (IsFolder(*item) && !item->GetSubItems().IsEmpty() &&
+            item->HasSameContent(folder, {"Name", "ExchangeIndex"}) &&
+            !FindNameAgain(*folder.GetParent(), *item))
+            return item;
+    return nullptr;
 }
 
 const TwXMLItem* FindPresetAgain(const TwXMLItem& root, const TwXMLItem& preset) {

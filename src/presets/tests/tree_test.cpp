@@ -116,3 +116,17 @@ TEST(PresetTree, FindsElementsOfEarlierStatesAgain) {
     EXPECT_EQ(FindFolderAgain(after, folder), nullptr);
     EXPECT_EQ(FindFolderAgain(after, before), &after);
 }
+
+TEST(PresetTree, FindsRenamedFoldersAgain) {
+    const TwXMLItem before =
+        Parse("<r><Directory Name='n'><Directory Name='in'><preset name='a'/></Directory>"
+              "</Directory><Directory Name='copy'><Directory Name='in'><preset name='a'/>"
+              "</Directory></Directory></r>");
+    const TwXMLItem& folder = *before.GetSubItems()[0];
+    TwXMLItem after = before;
+    after.GetSubItems()[0]->SetAttribute("Name", "new");
+    EXPECT_EQ(FindFolderAgain(after, folder), after.GetSubItems()[0]);
+    EXPECT_EQ(FindPresetAgain(after, *CollectPresets(folder)[0]), CollectPresets(after)[0]);
+    after.DeleteSubItemAt(0);
+    EXPECT_EQ(FindFolderAgain(after, folder), nullptr) << "the copy was another one all the time";
+}
