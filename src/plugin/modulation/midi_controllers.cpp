@@ -311,8 +311,12 @@ void TwMIDIControllers::Assign(TwController& controller, int parameter) {
 
 int TwMIDIControllers::AttachMIDIController(int parameter) {
     const TwLockGuard settings(modulation_.settingsLock);
-    if (!controllersEnabled) {
-        for (TwController& controller : controllers) controller.enabled.value = false;
+    wereOff_ = !controllersEnabled;
+    if (wereOff_) {
+        for (int i = 0; i < Count; ++i) {
+            wasOn_[i] = controllers[i].enabled.value != 0;
+            controllers[i].enabled.value = false;
+        }
         controllersEnabled = true;
     }
     const auto find = [&](const auto& test) {
@@ -351,6 +355,9 @@ void TwMIDIControllers::Detach(int index) {
     controller.parameterName.Clear();
     controller.parameter = 0;
     plugin_.hostOutdated = true;
+    if (!wereOff_ || IsAnyEnabled(controllers)) return; // the user has chosen others
+    controllersEnabled = false;
+    for (int i = 0; i < Count; ++i) controllers[i].enabled.value = wasOn_[i] && i != index;
 }
 
 void TwMIDIControllers::AssignMultiParameterControllers(std::span<TwMultiParameter> multiParameters) {

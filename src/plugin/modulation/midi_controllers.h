@@ -121,7 +121,8 @@ public:
     /// Gives a parameter a controller, unless it has one. Returns which, so that the user can teach it.
     /// Throws when all are in use.
     int AttachMIDIController(int parameter);
-    /// For a user who gives up teaching it: one that was made for this goes again, if it has learned nothing.
+    /// For a user who gives up teaching it: one that was made for this goes again, if it has learned nothing,
+    /// and the others are as they were.
     void Detach(int index);
     /// Prepares controllers, still disabled, for the multiparameters that have a name.
     void AssignMultiParameterControllers(std::span<TwMultiParameter> multiParameters);
@@ -166,7 +167,9 @@ private:
 
     TwModulation& modulation_;
     TwAudioPlugin& plugin_ = modulation_.plugin;
-    int made_ = -1;    // by the last `AttachMIDIController`, unless others were loaded since
+    int made_ = -1; // by the last `AttachMIDIController`, unless others were loaded since
+    /// What `AttachMIDIController` has changed besides: while none acted, these were on.
+    bool wereOff_ = false, wasOn_[Count] = {};
     int lastKey_ = -1; // that has set a pitch; -1: none, or there were others since
     double bend_ = 0.0;
 };

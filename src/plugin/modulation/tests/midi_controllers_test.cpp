@@ -361,6 +361,22 @@ TEST_F(Controllers, DetachTakesBackOnlyWhatWasMadeForIt) {
     EXPECT_TRUE(midi.controllers[made].enabled.value) << "others have come";
 }
 
+TEST_F(Controllers, DetachBringsBackThoseThatWereSwitchedOffTogether) {
+    midi.AttachMIDIController(3);
+    midi.controllersEnabled = false;
+    const int made = midi.AttachMIDIController(4);
+    midi.Detach(made);
+    EXPECT_FALSE(midi.controllersEnabled);
+    EXPECT_TRUE(midi.controllers[0].enabled.value);
+    EXPECT_FALSE(midi.controllers[made].enabled.value);
+
+    midi.controllersEnabled = true;
+    midi.controllers[0].enabled.value = false;
+    midi.Detach(midi.AttachMIDIController(4));
+    EXPECT_TRUE(midi.controllersEnabled) << "it was on";
+    EXPECT_FALSE(midi.controllers[0].enabled.value);
+}
+
 TEST_F(Controllers, SourcesHaveNames) {
     const std::pair<int, const char*> names[] = {{0, "0 - Bank select"},
                                                  {3, "3"},
