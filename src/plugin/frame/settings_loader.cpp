@@ -125,7 +125,8 @@ void TwSettingsLoader::KeepUp(double seconds) {
         LoadRequested();
         loading_.unlock();
     } else { // not for the lock: its owner may be telling the host, and that may wait for this thread
-        while (loadsSlot_) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        for (double waited = 0.0; loadsSlot_ && waited < Lead; ++waited)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
 }
 
