@@ -129,6 +129,7 @@ CurveGesture::Result CurveGesture::Handle(const TwSystemEvent& event, const TwRe
     if (event.IsPress()) {
         last_ = at;
         behind_ = 0;
+        drawn_.clear();
         before_ = envelope_;
         isTakenBack_ = false;
     } else if (event.IsRelease() || event.type == TwSystemEvent::MouseLeave ||
@@ -492,10 +493,16 @@ bool CurveGesture::AddPoint(Vector at, int direction) {
     const TwPlotTransform& pixels = view_.transform;
     const auto row = [&](int i) { return pixels.y.ToPosition(points[i]->y); };
     const auto column = [&](int i) { return pixels.x.ToPosition(points[i]->x); };
-    const double share = added->type == Point::Stairs // which keep the level of the left point
-                             ? (direction < 0 ? 0 : 1)
-                             : (column(behind) - column(beyond)) / (column(index_) - column(beyond));
-    if (std::fabs(TwInterval{row(beyond), double(at.y)}.At(share) - row(behind)) >= 0.5) return true;
+    const auto isPassed = [&](double x, double y, double tolerance) {
+        const double share = added->type == Point::Stairs // which keep the level of the left point
+                                 ? (direction < 0 ? 0 : 1)
+                                 : (x - column(beyond)) / (column(index_) - column(beyond));
+        return std::fabs(TwInterval{row(beyond), double(at.y)}.At(share) - y) < tolerance;
+    };
+    if (!isPassed(column(behind), row(behind), 0.5)) return true;
+    for (const auto& [x, y] : drawn_) // also those that were left out before
+        if ((x - column(beyond)) * (x - column(behind)) < 0 && !isPassed(x, pixels.y.ToPosition(y), 1))
+            return true;
     points.DeleteAt(behind);
     index_ = points.IndexOf(added);
     view_.Update();
@@ -513,7 +520,9 @@ void CurveGesture::Draw(Vector at, int previousX) {
         high = pixels.ToTruncated(GetValue({high, 0}).x) + 1;
     }
 
-    const double y = GetValue(at).y;
+    const auto [x, y] = GetValue(at);
+    std::erase_if(drawn_, [&](const auto& each) { return each.first >= low && each.first <= high; });
+    drawn_[pixels.ToNearest(x)] = y;
     bool hasPoint = false;
     for (int i = 0; i < points.Count();) {
         Point& point = *points[i];
