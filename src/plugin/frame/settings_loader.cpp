@@ -108,7 +108,7 @@ void TwSettingsLoader::Forget() {
 }
 
 void TwSettingsLoader::KeepUp(double seconds) {
-    constexpr double Lead = 50.0; // milliseconds, far more than loading takes
+    constexpr int Lead = 50; // milliseconds, far more than loading takes
     if (requested_.load().IsEmpty() && !loadsSlot_) {
         waitsSince_ = 0;
         return;
@@ -125,7 +125,7 @@ void TwSettingsLoader::KeepUp(double seconds) {
         LoadRequested();
         loading_.unlock();
     } else { // not for the lock: its owner may be telling the host, and that may wait for this thread
-        for (double waited = 0.0; loadsSlot_ && waited < Lead; ++waited)
+        for (int i = 0; loadsSlot_ && i < Lead; ++i)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
 }
