@@ -87,14 +87,13 @@ struct Slot {
 
 class Song {
 public:
-    Song(const std::filesystem::path& plugin, unsigned seed) : plugin(plugin), random(seed) {
+    Song(const std::filesystem::path& plugin, const Bytes& sounding, unsigned seed)
+        : plugin(plugin), random(seed), sounding(sounding), states(20, sounding) {
         for (Slot& slot : slots) {
             slot.number = int(&slot - slots.data());
             slot.random.seed(seed * kTracks + slot.number);
             open(slot);
         }
-        sounding = withModulators(slots[0].track->plugin->saveState());
-        states.assign(20, sounding);
     }
 
     void run(Clock::time_point end) {
@@ -286,12 +285,13 @@ private:
     const std::filesystem::path plugin;
     Random random; // for everything but the audio threads
     std::array<Slot, kTracks> slots;
-    Bytes sounding;
+    const Bytes& sounding;
     std::vector<Bytes> states;
 };
 
-/// Presets for the parameters that step through them.
-void storePresets(const UserData& user, const std::filesystem::path& plugin, Random& random) {
+/// Presets for the parameters that step through them. Returns the first, which sounds: later, new plug-ins
+/// may not, since monkeys also choose what those begin with.
+Bytes storePresets(const UserData& user, const std::filesystem::path& plugin, Random& random) {
     const auto instance = HostedPlugin::load(plugin, Interface::vst2);
     std::vector<Bytes> states{withModulators(instance->saveState())};
     for (int i = 0; i < 5; ++i) {
@@ -300,6 +300,7 @@ void storePresets(const UserData& user, const std::filesystem::path& plugin, Ran
         states.push_back(instance->saveState());
     }
     user.write("Ombrelpresets.xml", makePresets(states));
+    return states[0];
 }
 
 } // namespace
@@ -318,14 +319,14 @@ int main(int count, char** arguments) {
     // Stays until the end, so that the sanitizers know the names of its functions then.
     [[maybe_unused]] static auto* volatile const library = new SharedLibrary(plugin);
     Random random(seed);
-    storePresets(user, plugin, random);
+    const Bytes sounding = storePresets(user, plugin, random);
 
     const auto start = Clock::now(), end = start + std::chrono::milliseconds(int64_t(minutes * 60'000));
     const auto round = std::min<Clock::duration>((end - start) / 4, std::chrono::seconds(30));
     std::optional<Resources> before;
     int growing = 0; // for so many rounds
     for (int i = 1; Clock::now() < end && failures == 0; ++i) {
-        auto song = std::make_unique<Song>(plugin, random());
+        auto song = std::make_unique<Song>(plugin, sounding, random());
         song->run(Clock::now() + round);
         std::printf("Round %d: %lld blocks, %lld looks of editors, %d states saved, %d loaded", i,
                     (long long)song->blocks, (long long)song->pumps, song->saved, song->loaded);
