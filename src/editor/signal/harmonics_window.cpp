@@ -10,6 +10,9 @@
 #include "gui/edit/edit.h"
 #include "gui/graphs/graph_editor.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace {
 
 using Settings = TwSignalGeneratorSettings;
@@ -132,6 +135,11 @@ template<size_t Count> TwPanel* TwSignalGeneratorEditorHarmonicsGenerator::AddPa
     TwPanel* const panel = ::AddPanel(parent, name, caption, TwCaptionType::Normal, help);
     AddSettingRows<Settings>(panel, kind, rows, generator_, generator_.lock, [this](TwControlValue* value) {
         value->OnNotify.Connect<&TwSignalGeneratorEditorHarmonicsGenerator::OnParameterChanged>(this);
+        value->onHold = [this, value](bool held) {
+            const auto present = generator_.Read<TwHarmonicSignalSettings>(generator_);
+            drag_.reset(held ? new Drag{value, value->GetValue()->GetNormalized(), present, present}
+                             : nullptr);
+        };
         values_.push_back(value);
     });
     return panel;
@@ -222,9 +230,25 @@ void TwSignalGeneratorEditorHarmonicsGenerator::LoadMissingSample() {
 }
 
 void TwSignalGeneratorEditorHarmonicsGenerator::OnParameterChanged(const TwOnNotifyParams&) {
-    const bool isAnalyzed = !generator_.GetSampleAnalysisText().IsEmpty(); // which takes its time
-    isAnalyzed ? generator_.MixHarmonics() : generator_.GenerateHarmonics();
+    if (!RestoreHarmonics()) {
+        const bool isAnalyzed = !generator_.GetSampleAnalysisText().IsEmpty(); // which takes its time
+        isAnalyzed ? generator_.MixHarmonics() : generator_.GenerateHarmonics();
+    }
+    if (drag_) drag_->left = generator_.Read<TwHarmonicSignalSettings>(generator_);
     PostNotify();
+}
+
+/// Those that the user has drawn come back with the value, by Escape for example.
+bool TwSignalGeneratorEditorHarmonicsGenerator::RestoreHarmonics() {
+    if (!drag_) return false;
+    const bool isBack = std::fabs(drag_->value->GetValue()->GetNormalized() - drag_->position) < 1e-9;
+    const TwLockGuard guard(generator_.lock);
+    if (!std::ranges::equal(generator_.harmonicMagnitudes, drag_->left.harmonicMagnitudes))
+        drag_.reset(); // another preset has come
+    if (!drag_ || !isBack) return false;
+    std::ranges::copy(drag_->before.harmonicMagnitudes, generator_.harmonicMagnitudes);
+    std::ranges::copy(drag_->before.harmonicPhases, generator_.harmonicPhases);
+    return true;
 }
 
 void TwSignalGeneratorEditorHarmonicsGenerator::OnPositionChanged(const TwOnNotifyParams&) {

@@ -17,6 +17,7 @@ class TwSignalGeneratorEditorHarmonicsGenerator : public TwWindow {
 public:
     TwSignalGeneratorEditorHarmonicsGenerator(TwWindow& owner, TwSignalGenerator& generator,
                                               TwValueControlKind kind);
+    ~TwSignalGeneratorEditorHarmonicsGenerator() override { DeleteChildren(); }
 
     /// After the generator has changed elsewhere. An open window loads the sample that the generator names
     /// but does not have.
@@ -33,9 +34,18 @@ private:
     void ChooseFile();
     void LoadMissingSample();
     void OnParameterChanged(const TwOnNotifyParams&);
+    bool RestoreHarmonics();
     void OnPositionChanged(const TwOnNotifyParams&);
 
+    /// The value that is held, where it was, and the harmonics then and after the last step.
+    struct Drag {
+        TwControlValue* value;
+        double position;
+        TwHarmonicSignalSettings before, left;
+    };
+
     TwSignalGenerator& generator_;
+    std::unique_ptr<Drag> drag_;
     TwPanel* analyzer_;
     std::vector<TwControlValue*> values_;
     double position_ = 0;
