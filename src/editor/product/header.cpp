@@ -112,9 +112,10 @@ void ProductHeader::CreateColumn() {
                                 "button you can close your eyes and listen without prejudice."));
     add("Morph", IconContent(TwStdIcon::Arrow), [this] { tasks_.Start(MorphSettings(window_, plugin_)); });
     add("copy", IconContent(TwStdIcon::ClipboardCopy), [this] { Copy(); })
-        ->SetHelpText(
-            Translate("<name><img icon=clipboardcopy> button</name> copies the settings of the chosen letter "
-                      "to the clipboard. Those of the other letters and the upsampling are not copied."));
+        ->SetHelpText(Translate(
+            "<name><img icon=clipboardcopy> button</name> copies the settings of the chosen letter "
+            "to the clipboard. Those of the other letters, the channel mode, AGC and the upsampling are "
+            "not copied."));
     add("paste", IconContent(TwStdIcon::ClipboardPaste), [this] { tasks_.Start(Paste()); })
         ->SetHelpText(Translate("<name><img icon=clipboardpaste> button</name> pastes the settings from the "
                                 "clipboard into the chosen letter."));
