@@ -35,7 +35,7 @@ template<class F> bool WaitUntil(const F& condition) {
 /// An X server without a window manager, for what is made while this lives.
 class BareScreen {
 public:
-    BareScreen();
+    explicit BareScreen(int depth = 24);
     ~BareScreen();
     BareScreen(const BareScreen&) = delete;
     BareScreen& operator=(const BareScreen&) = delete;
