@@ -200,9 +200,11 @@ protected:
     /// Comes first, without any lock, and hears how long the block sounds. It may take its time while
     /// `offline` is set.
     virtual void BeforeBlock(double /*seconds*/) {}
+    /// In milliseconds, without asking the system. It may stand still, but never hurries.
+    virtual int64_t GetRoughTime() const { return 0; }
     // What the frame supplies. The audio thread calls these in this order, with locks A and C held; what they
     // throw silences the block.
-    /// Only when the block before was bypassed: what had sounded until then is old.
+    /// Only after a bypass, or when the song begins elsewhere after a pause: what had sounded is old.
     virtual void ForgetSound() {}
     virtual void PrepareBlock() {}
     /// Once a block, too, but not while it is bypassed. Counts are those of the raised rate from here on.
@@ -251,6 +253,7 @@ private:
     enum class Block { Dropped, Continued, Complete };
     void PlayBlock(const float* const* inputs, float* const* outputs, int count, bool replacing);
     Block RunBlock(const float* const* inputs, float* const* outputs, int count, bool replacing);
+    void ForgetWhatIsOver(int count);
     void SetUpLayout();
     int GetChannelsInUse() const;
 
@@ -324,5 +327,7 @@ private:
     // The audio thread's own.
     std::vector<WaitingMIDI> waitingMIDI_; // by time
     int64_t time_ = 0;                     // where the block begins, or the next one, in samples of the host
+    int64_t lastCall_ = INT64_MAX;         // by `GetRoughTime`; there was none yet
+    double nextPosition_ = 0.0;            // of the song, unless it jumps
     std::atomic<bool> keysReleased_ = false;
 };

@@ -42,15 +42,19 @@ public:
         loaders_.RemoveIf([&](const TwSettingsLoader* each) { return each == loader; });
     }
 
+    std::atomic<int64_t> roughTime = 0;
+
 private:
     static constexpr uint32_t Interval = 20; // milliseconds
 
     int Run() override {
-        while (!WaitForStop(Interval))
+        while (!WaitForStop(Interval)) {
+            roughTime += Interval;
             for (int i = 0; TwSettingsLoader* loader = Take(i); ++i) {
                 loader->LoadRequested();
                 loader->loading_.unlock();
             }
+        }
         return 0;
     }
 
@@ -129,6 +133,8 @@ void TwSettingsLoader::KeepUp(double seconds) {
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
 }
+
+int64_t TwSettingsLoader::GetRoughTime() const { return thread_ ? thread_->roughTime.load() : 0; }
 
 void TwSettingsLoader::LoadRequested() {
     const platform::LockGuard guard(loading_);

@@ -51,6 +51,10 @@ public:
     /// a request that there is time: it will be heard later, or goes to a file.
     void KeepUp(double seconds);
 
+    /// In milliseconds, for the audio thread, which must not ask the system. Stands still while settings
+    /// load.
+    int64_t GetRoughTime() const;
+
     /// Afterwards everything that was asked for is loaded.
     void LoadRequested();
 

@@ -339,6 +339,30 @@ TEST(AudioProcessing, LeavingTheBypassPlaysNothingOld) {
     EXPECT_LT(Difference(right, silent, 0), 1e-6);
 }
 
+TEST(AudioProcessing, NothingOldSoundsWhenTheSongBeginsElsewhereAfterAPause) {
+    for (const auto& [pause, position, isOver] :
+         {std::tuple(310, 8.0, true), std::tuple(0, 8.0, false), std::tuple(310, 4.04, false)}) {
+        SCOPED_TRACE(testing::Message() << pause << ' ' << position);
+        TestPlugin plugin;
+        plugin.channelMode = TwChannelMode::Left;
+        plugin.latency = 200;
+        plugin.SetUpsamplingFactor(2);
+        plugin.SetChannelCounts(2, 2);
+        Signal left(1000), right(1000);
+        const auto run = [&](double start, float level) {
+            const Signal in(1000, level);
+            const float* inputs[TwAudioPlugin::MaxEntries] = {in.data(), in.data()};
+            float* outputs[TwAudioPlugin::MaxEntries] = {left.data(), right.data()};
+            plugin.songPosition = start;
+            plugin.ProcessAudio(inputs, outputs, 1000, true);
+        };
+        run(4.0, 0.5f);
+        plugin.time += pause;
+        run(position, 0.0f);
+        for (const Signal* out : {&left, &right}) EXPECT_EQ(Difference(*out, Signal(1000), 0) < 1e-6, isOver);
+    }
+}
+
 TEST(AudioProcessing, SubBlocksAdvanceTheSong) {
     TestPlugin plugin;
     plugin.SetChannelCounts(2, 2);

@@ -22,6 +22,9 @@ public:
         delays_.assign(MaxEntries, {});
         for (auto& delay : delays_) delay.SetLength(latency);
     }
+    void ForgetSound() override {
+        for (auto& delay : delays_) delay.Clear();
+    }
     void PrepareBlock() override {
         if (prepareBlock) prepareBlock();
     }
@@ -35,6 +38,7 @@ public:
             delays_[c].Process(mixed_.data(), outputs[c], count);
         }
     }
+    int64_t GetRoughTime() const override { return time; }
     int GetProcessorLatency() override { return latency; }
     int GetProcessorTailSize() override { return tail; }
 
@@ -43,6 +47,7 @@ public:
 
     float gain = 1.0f, sideGain = 0.0f;
     int latency = 0, tail = -1;
+    int64_t time = 0;
     std::function<void()> prepareBlock;
     std::function<void(const float* const*, float* const*, int)> process;
 

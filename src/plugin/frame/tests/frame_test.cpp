@@ -69,6 +69,7 @@ public:
     }
     ~Frame() override { loader.Stop(); }
     GainEffect& Effect() { return static_cast<GainEffect&>(effect); }
+    using TwFrame::GetRoughTime;
     void WaitForLoader() { loader.LoadRequested(); }
 
     float Process(float level, int count = 256) {
@@ -133,6 +134,17 @@ TEST_F(FrameTest, LeavingTheBypassPlaysNothingOld) {
         frame.bypass = bypass;
         for (int i = 0; i < 10; ++i) EXPECT_NEAR(frame.Process(0.0f), 0.0f, 1e-6) << bypass;
     }
+}
+
+TEST_F(FrameTest, AnExportPlaysNothingFromWhereTheSongWasStopped) {
+    Frame frame;
+    frame.Effect().echoes = true;
+    frame.songPosition = 8.0;
+    frame.Process(0.5f);
+    for (const int64_t start = frame.GetRoughTime(); frame.GetRoughTime() <= start + 300;)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    frame.songPosition = 0.0;
+    EXPECT_NEAR(frame.Process(0.0f), 0.0f, 1e-6);
 }
 
 TEST_F(FrameTest, TheBypassIsAsLateAsTheEffectAtEachRate) {
