@@ -92,6 +92,7 @@ public:
 
 private:
     void Restart() override;
+    void ForgetInput();
 
     struct Input {
         std::span<const float* const> channels;

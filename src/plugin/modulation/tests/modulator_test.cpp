@@ -318,13 +318,18 @@ TEST(Modulator, FollowerTakesNewSettingsAtOnce) {
 }
 
 TEST(Modulator, FollowerHasHeardNothingWhenPlaybackStartsAnew) {
-    Rig rig;
-    rig.Start(0, TwLFO::Follower);
-    rig.Run(4800, Constant(0.5));
-    EXPECT_GT(rig.GetParameter(0), 0.5);
-    rig.InitProcessing();
-    rig.Run(32);
-    EXPECT_EQ(rig.GetParameter(0), 0.0);
+    for (const bool standsStill : {false, true}) { // some hosts do not begin anew, but only call no more
+        Rig rig;
+        TwLFO& modulator = rig.Start(0, TwLFO::Follower);
+        rig.Run(4800, Constant(0.5));
+        EXPECT_GT(rig.GetParameter(0), 0.5);
+        if (standsStill)
+            modulator.Resume();
+        else
+            rig.InitProcessing();
+        rig.Run(32);
+        EXPECT_EQ(rig.GetParameter(0), 0.0) << standsStill;
+    }
 }
 
 // Noise that nobody hears makes no difference.
