@@ -263,6 +263,32 @@ TEST_F(Browser, RemovesNoPresetsThatOthersHaveAddedSinceTheQuestion) {
     EXPECT_TRUE(mine.GetRoot().GetSubItems().IsEmpty());
 }
 
+TEST_F(Browser, TellsOfPresetsThatItDoesNotShowBeforeItRemovesThem) {
+    Write(File("Curve"), R"(<r><Directory Name="Mine"><preset for="a"/></Directory></r>)");
+    TwString edited = "a";
+    TwRelaxed<int32_t> index = -1;
+    TwPresetManager curves(
+        "Curve",
+        {.save = [](TwXMLItem&) {},
+         .load = [](TwXMLItem&) { return true; },
+         .named = false,
+         .fits = [&](const TwXMLItem& curve) { return curve.GetAttribute("for") == edited; }},
+        index);
+    TwPresetBrowser browser(curves);
+    const TwString file = TwString::FromUtf8(folder.path + "/mine.twpresets");
+    const auto countWarnings = [&] {
+        auto import = browser.Start(Command::ImportFolder);
+        EXPECT_EQ(browser.Answer(*import, file), Outcome::Ask);
+        browser.SelectFolder(*browser.GetRoot().GetSubItems()[0]);
+        return (import->text.FindNoCase("other graphs") >= 0) +
+               (browser.Start(Command::DeleteFolder)->text.FindNoCase("other graphs") >= 0);
+    };
+    Do(browser, Command::ExportFolder, file);
+    EXPECT_EQ(countWarnings(), 0);
+    edited = "b";
+    EXPECT_EQ(countWarnings(), 2);
+}
+
 TEST_F(Browser, TheCurrentPresetStaysTheCurrentOneWhenFoldersChange) {
     for (const bool isNamed : {true, false}) {
         Thing owner(isNamed ? TwString("Thing") : "Picture", isNamed);
