@@ -124,6 +124,7 @@ void TwMIDIProcessor::EndNote(int offset, double position, int channel, int key)
     note.position = position;
     note.channel = channel;
     note.key = key;
+    note.late = true;
     note.keyCount = --on[channel][key];
     note.channelCount = --channelCount[channel];
     ProcessNote(note);

@@ -15,6 +15,7 @@ struct TwMIDINote {
     uint32_t keyCount = 0;     // how often the key is down
     uint32_t channelCount = 0; // keys down in the channel
     bool pedal = false;
+    bool late = false; // ended by a pedal or a controller, not by its key
 };
 
 /// Something that listens to MIDI: it gets what its parent gets, for the channels it listens to, and hands it

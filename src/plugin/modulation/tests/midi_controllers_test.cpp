@@ -139,6 +139,14 @@ TEST_F(Controllers, NotesSwitchOffWhenTheirKeyIsUp) {
         release();
         EXPECT_EQ(Gain(0), 0.0) << pedal;
     }
+    Pedal(false);
+    press(); // nobody hears that it is let go
+    for (const double after : {1.0, 0.0, 0.0}) {
+        press();
+        EXPECT_EQ(Gain(0), 1.0);
+        release();
+        EXPECT_EQ(Gain(0), after);
+    }
     press();
     Play(0xB0, 123);
     EXPECT_EQ(Gain(0), 0.0);
