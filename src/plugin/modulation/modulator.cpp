@@ -114,6 +114,7 @@ void TwLFO::Reset() {
 
 void TwLFO::InitProcessing(double sampleRate) {
     sampleRate_ = sampleRate;
+    follower_->InitProcessing(sampleRate);
     envelope.sampleRate = sampleRate;
     envelope.Update();
     ResetEnvelope();
@@ -131,7 +132,7 @@ void TwLFO::Resume() {
 }
 
 void TwLFO::ForgetInput() {
-    follower_->InitProcessing(sampleRate_);
+    follower_->Forget();
     followerLevel_ = 0.0;
     pitchSkip_ = 0;
     pitchDetector_.SetSampleRate(sampleRate_ / pitchStep_);

@@ -84,9 +84,13 @@ void TwLFOFollower::Design() {
 
 void TwLFOFollower::InitProcessing(double sampleRate) {
     sampleRate_ = sampleRate;
+    sideChain.PrepareAnalysisFilters(sampleRate);
+    Forget();
+}
+
+void TwLFOFollower::Forget() {
     follower_.Reset();
     for (TwSideChainStates& states : states_) FollowerReleaseFilters(states);
-    sideChain.PrepareAnalysisFilters(sampleRate);
     Design();
 }
 

@@ -33,6 +33,8 @@ public:
     void Store(const TwStoreContext& context);
 
     // Audio thread.
+    /// Starts from silence.
+    void Forget();
     struct Values {
         double attack, release, hold, rmsLength;      // seconds
         double minimumFrequency, maximumFrequency, q; // hertz
