@@ -292,8 +292,12 @@ bool saveFile(const std::string& path, const void* data, std::size_t size) {
 
 bool FileLock::lock(const std::string& path, std::int64_t limitInMilliseconds) {
     unlock();
-    const int opened = openFile(path, O_RDWR | O_CREAT | O_NONBLOCK | O_NOCTTY);
+    int opened = openFile(path, O_RDWR | O_CREAT | O_NONBLOCK | O_NOCTTY);
+    if (opened < 0) opened = openFile(path, O_RDONLY | O_NONBLOCK | O_NOCTTY); // made by another user
     if (opened < 0) return false;
+    // Whoever may save in the folder has to wait, too, and network folders lock only what can be written.
+    struct stat folder;
+    if (stat((folderOf(path) + ".").c_str(), &folder) == 0) fchmod(opened, folder.st_mode & 0666);
     const std::int64_t end = milliseconds() + limitInMilliseconds;
     while (flock(opened, LOCK_EX | LOCK_NB) != 0) {
         const int reason = errno;
