@@ -98,6 +98,12 @@ TwFrameEditor::Window& TwFrameEditor::GetWindow() {
     return *window_;
 }
 
+void TwFrameEditor::FitScreen() {
+    if (!window_) return;
+    const TwVector2DT<int> room = GetRoom();
+    FitStyle(*window_, {room.x, room.y - HostBars});
+}
+
 /// On the screen, for the editor inside of its host.
 TwVector2DT<int> TwFrameEditor::GetRoom() {
     // Hosts ask for the size first, and only then say where the editor belongs.

@@ -56,6 +56,8 @@ protected:
     virtual TwStyle& GetStyle() = 0;
     /// The window is complete, and the screen has so much room for it.
     virtual void FitStyle(const TwWindow& /*window*/, TwVector2DT<int> /*room*/) {}
+    /// Does so again, because the style has become larger while there is a window.
+    void FitScreen();
     virtual void CreateContents(TwWindow& window);
     /// The effect's, where a product adds what parameters cannot show.
     TwPluginParameters* GetParameters() const { return parameters_; }

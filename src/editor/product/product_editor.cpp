@@ -18,12 +18,12 @@
 
 TwStyle& ProductEditor::GetStyle() {
     if (!style_) style_ = std::make_unique<ProductStyle>();
+    style_->EndShrinking(); // the window before this one may have been wider, or on a smaller screen
     return style_->style;
 }
 
 /// The way to another size must never lie beyond the edge of the screen.
 void ProductEditor::FitStyle(const TwWindow& window, TwVector2DT<int> room) {
-    style_->EndShrinking(); // the window before this one may have been wider, or on a smaller screen
     double share;
     do {
         const TwVector2DT<int> least = window.minimalSize;
@@ -33,16 +33,15 @@ void ProductEditor::FitStyle(const TwWindow& window, TwVector2DT<int> room) {
 
 void ProductEditor::SetScale(double scale) {
     const Gui::Door door(gui_);
-    GetStyle();
+    if (!style_) GetStyle();
     style_->style.SetHostScale(scale);
+    FitScreen();
 }
 
 void ProductEditor::OnPump() {
     TwFrameEditor::OnPump();
-    if (++pumps_ % 32 == 0) // about once a second
-        style_->Refresh();
-    else
-        style_->Update();
+    const bool isSecondOver = ++pumps_ % 32 == 0; // about
+    if (isSecondOver ? style_->Refresh() : style_->Update()) FitScreen();
 }
 
 void ProductEditor::CreateContents(TwWindow& window) {

@@ -30,7 +30,7 @@ public:
     /// Follows the others; cheap when there is nothing new. True when the look has changed.
     bool Update();
     /// Follows the file, too. Before the user changes the style, or the choice made elsewhere would be lost.
-    void Refresh();
+    bool Refresh();
 
 private:
     void Load(TwXMLItem settings);

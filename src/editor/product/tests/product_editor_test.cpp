@@ -219,6 +219,13 @@ TEST_F(Editor, FitsTheScreenWhateverTheStyleAsksFor) {
     open.Pump();
     EXPECT_GT(open.editor.GetSize().height, 680);
     EXPECT_LT(open.editor.GetSize().height, 768 - 60) << "hosts have bars around it";
+    choose("2");
+    open.Pump();
+    EXPECT_LT(open.editor.GetSize().height, 768 - 60) << "whoever has chosen it has a larger screen";
+    choose("1");
+    open.Pump();
+    open.editor.SetScale(1.25);
+    EXPECT_LT(open.editor.GetSize().height, 768 - 60);
 }
 
 TEST_F(Editor, IsAsLargeAsBeforeWhenItNoLongerNeedsMoreThanTheScreen) {
