@@ -335,6 +335,13 @@ bool fileInfo(const std::string& path, FileInfo& info) {
     return true;
 }
 
+void renewFileInfo(const std::string& path) {
+    struct statx found;
+    // The folder first, which tells whether another file has the name now.
+    for (const std::string& each : {folderOf(path) + ".", path})
+        statx(AT_FDCWD, each.c_str(), AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &found);
+}
+
 bool fileExists(const std::string& path) {
     FileInfo info;
     return fileInfo(path, info);
