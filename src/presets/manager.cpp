@@ -8,6 +8,17 @@
 #include <algorithm>
 #include <utility>
 
+namespace {
+
+/// With that of its folder, since versions of a folder hold presets of the same names.
+TwString GetNameInFolder(const TwXMLItem& preset) {
+    const TwXMLItem& folder = GetPresetFolder(preset);
+    const TwString name = preset.GetAttribute("name");
+    return name.IsEmpty() || !folder.GetParent() ? name : folder.GetAttribute("Name") + "/" + name;
+}
+
+} // namespace
+
 TwPresetManager::TwPresetManager(const TwString& name, TwPresetTarget target,
                                  TwRelaxed<int32_t>& currentIndex)
     : name(name), target(std::move(target)), document(TwPresetDocument::Get(name)),
@@ -18,8 +29,7 @@ void TwPresetManager::StoreCurrentPresetIndex(const TwStoreContext& context) {
     const platform::LockGuard guard(lock_);
     const int index = GetCurrentIndex();
     TwString known;
-    if (current_.index == index)
-        known = current_.preset ? current_.preset->GetAttribute("name") : current_.name;
+    if (current_.index == index) known = current_.preset ? GetNameInFolder(*current_.preset) : current_.name;
     TwString name = known;
     context.StoreText("CurrentPresetName", name, {});
     if (context.saving || name == known) return;
@@ -43,13 +53,16 @@ const TwXMLItem* FindAgain(const TwXMLItem& root, const TwXMLItem& preset, int i
     return folder && preset.FindAttribute("name") ? FindNameAgain(*folder, preset) : nullptr;
 }
 
-/// Of several the one that is nearest to its old place.
+/// Of several the one in its folder, or that is nearest to its old place.
 const TwXMLItem* FindByName(const TwList<TwXMLItem*>& all, const TwString& name, int index) {
     const TwXMLItem* found = nullptr;
     int64_t nearest = INT64_MAX;
     for (int i = 0; i < all.Count(); ++i) {
-        const int64_t distance = std::abs(int64_t{i} - index);
-        if (distance >= nearest || all[i]->GetAttribute("name") != name) continue;
+        const TwString own = all[i]->GetAttribute("name");
+        const bool isThere = GetNameInFolder(*all[i]) == name;
+        if (!isThere && name != own && name.Mid(name.Length() - own.Length() - 1) != "/" + own) continue;
+        const int64_t distance = std::abs(int64_t{i} - index) + (isThere ? 0 : INT32_MAX);
+        if (distance >= nearest) continue;
         nearest = distance;
         found = all[i];
     }

@@ -98,8 +98,9 @@ public:
     /// The current preset as it is in `presets`, wherever it stands now; the index follows it. Null when it
     /// is gone, or when there was none.
     const TwXMLItem* FindCurrentPreset(const TwPresets& presets);
-    /// As "CurrentPresetIndex". Reading an item without it leaves the index as it is. "CurrentPresetName"
-    /// finds the preset where others have come or gone before it, or in the file of another computer.
+    /// As "CurrentPresetIndex". Reading an item without it leaves the index as it is. "CurrentPresetName",
+    /// with the folder in front, finds the preset where others have come or gone before it, or in the file of
+    /// another computer.
     void StoreCurrentPresetIndex(const TwStoreContext& context);
 
     /// Where these presets are exchanged with those of other users; empty: they are not.
