@@ -74,7 +74,9 @@ int OmbrelAudioEffectPlugin::SetFormat(int channels, double sampleRate) {
     TwLockGuard guard(lock);
     sampleRate_ = sampleRate;
     channels_ = channels;
-    kernel_.SetFormat(channels, parameters[Freeze].value != 0.0);
+    const bool isFrozen = info.getOwnValue(parameters[Freeze]) != 0.0;
+    if (!isFrozen) bands.frozenLevels = {}; // also those that a project has just brought
+    kernel_.SetFormat(channels, isFrozen);
     meters.carrier.Prepare(sampleRate);
     meters.modulator.Prepare(sampleRate);
     return 0;
@@ -169,7 +171,8 @@ void OmbrelAudioEffectPlugin::StoreDrawnGains(const TwStoreContext& context, Voc
     plan_.memory.gains = gains;
 }
 
-/// What sounds while the levels are frozen is as much a setting as the parameters are.
+/// What sounds while the levels are frozen is as much a setting as the parameters are, unless a modulator
+/// has frozen them.
 void OmbrelAudioEffectPlugin::StoreLevels(const TwStoreContext& context) {
     const TwString name = "FrozenLevels";
     if (!context.saving) {
@@ -183,10 +186,10 @@ void OmbrelAudioEffectPlugin::StoreLevels(const TwStoreContext& context) {
         ++bands.frozenVersion;
         return;
     }
-    if (parameters[Freeze].value == 0.0) return;
     VocoderLevels levels;
     {
         TwLockGuard guard(lock);
+        if (info.getOwnValue(parameters[Freeze]) == 0.0) return;
         levels = kernel_.GetLevels(bands);
     }
     context.item->GetOrAddSubItem(name)->SetHexText(&levels, sizeof levels, true);

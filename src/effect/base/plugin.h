@@ -8,6 +8,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 class TwMIDIProcessorBase;
@@ -122,6 +123,11 @@ struct TwPluginInfo {
     /// Set by any thread; `UpdateIfNeeded` then plans anew before the next block.
     std::atomic<bool> updatePending = false;
     TwMIDIProcessorBase* midi = nullptr; // when the effect wants the notes
+    /// What a parameter of the table is by itself, apart from the modulators that move it now. Call it with
+    /// the lock. Set by the frame.
+    std::function<double(const TwPluginParameter&)> getOwnValue = [](const TwPluginParameter& parameter) {
+        return parameter.Get();
+    };
 };
 
 /// Base of every effect that the frame hosts.

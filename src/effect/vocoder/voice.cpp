@@ -121,6 +121,7 @@ VocoderRouting::VocoderRouting(const VocoderParameters& parameters, int channels
 // --- Taking over ------------------------------------------------------------------------------------------
 
 void VocoderVoice::Silence(bool keepsLevels) {
+    if (!keepsLevels) frozen_.count = 0;
     for (VocoderChannelState& state : states_)
         for (VocoderBankState* bank : {&state.carrier, &state.modulator}) {
             VocoderBankState silent;

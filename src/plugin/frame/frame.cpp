@@ -86,6 +86,9 @@ void TwFrame::BuildChannelNames(int busCount) {
 
 void TwFrame::CreateParameters() {
     CreateEffectParameterAdapters(*this, effect, lockC);
+    effect.info.getOwnValue = [this](const TwPluginParameter& parameter) {
+        return parameter.FromNormalized(modulation_.GetOwnValue(parameter.adapter->firstIndex));
+    };
     for (TwLFO& modulator : modulators) modulator.CreateAdapters();
     for (TwMultiParameter& multiParameter : multiParameters) multiParameter.CreateAdapters();
     midiControllers.CreateControllerParameters();

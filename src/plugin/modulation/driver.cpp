@@ -81,17 +81,16 @@ void TwModulationDriver::RefreshEditors() {
 void TwModulationDriver::MoveTargets(double x, bool keepValues) {
     for (TwModulationTarget& target : targets) {
         if (!target.enabled) continue;
-        if (keepValues && target.backup < 0.0) target.backup = GetOwnValue(target.parameter);
+        if (keepValues && target.backup < 0.0) target.backup = modulation_.GetOwnValue(target.parameter);
         modulation_.Move(target.parameter, target.Map(x, targets[0]));
     }
 }
 
-/// Not what another modulator has just set it to.
-double TwModulationDriver::GetOwnValue(int parameter) const {
-    for (const TwModulationDriver* driver : modulation_.drivers)
+double TwModulation::GetOwnValue(int parameter) const {
+    for (const TwModulationDriver* driver : drivers)
         for (const TwModulationTarget& target : driver->targets)
             if (target.parameter == parameter && target.backup >= 0.0) return target.backup;
-    return plugin_.GetParameter(parameter);
+    return plugin.GetParameter(parameter);
 }
 
 void TwModulationDriver::GiveBack(TwModulationTarget& target) {

@@ -167,7 +167,6 @@ private:
     TwModulationTarget& GetTarget(int index);
     /// True when hosts see other values than before.
     bool ShowRanges();
-    double GetOwnValue(int parameter) const;
 
     TwRelaxed<uint32_t> revision_ = 0;
     ValueText valueText_;

@@ -55,6 +55,8 @@ public:
         else
             plugin.SetParameter(parameter, value);
     }
+    /// Not what a modulator has set it to. With `lockC` held.
+    double GetOwnValue(int parameter) const;
     /// In any channel. Those that a pedal holds count, too.
     bool AreKeysDown() const {
         return std::any_of(std::begin(plugin.channelCount), std::end(plugin.channelCount),
