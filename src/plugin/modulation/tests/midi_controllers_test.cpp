@@ -175,16 +175,20 @@ TEST_F(Controllers, WheelPressureAndPedalGoBackWhenTheyAreReleased) {
     Assign(1, 1, TwMIDISource::Aftertouch);
     Assign(2, 2, 64);
     Assign(3, 3, 1); // stays where it was turned
-    Play(0xE0, 127, 127);
-    Play(0xD0, 127);
-    Play(0xB0, 64, 127);
-    Play(0xB0, 1, 127);
-    for (int i = 0; i < 4; ++i) EXPECT_EQ(Gain(i), 1.0) << i;
-    midi.Release();
-    EXPECT_EQ(Gain(0), 0.5);
-    EXPECT_EQ(Gain(1), 0.0);
-    EXPECT_EQ(Gain(2), 0.0);
-    EXPECT_EQ(Gain(3), 1.0);
+    const std::function<void()> releases[] = {[&] { midi.Release(); },
+                                              [&] { Play(0xB0, 121); }}; // "panic", when a cable was out
+    for (const auto& release : releases) {
+        Play(0xE0, 127, 127);
+        Play(0xD0, 127);
+        Play(0xB0, 64, 127);
+        Play(0xB0, 1, 127);
+        for (int i = 0; i < 4; ++i) EXPECT_EQ(Gain(i), 1.0) << i;
+        release();
+        EXPECT_EQ(Gain(0), 0.5);
+        EXPECT_EQ(Gain(1), 0.0);
+        EXPECT_EQ(Gain(2), 0.0);
+        EXPECT_EQ(Gain(3), 1.0);
+    }
 
     Play(0xE0, 0, 64);
     Play(0xD0, 0);
