@@ -98,7 +98,7 @@ void Product::SelectSlot(int slot) {
     const SettingsAccess access(*this, SettingsAccess::Reading);
     const int before = currentSlot_;
     if (slot == before) return;
-    ReleaseControllers(); // keys and wheel may be up when the slot comes back
+    const Leaving leaving(*this); // keys and wheel may be up when the slot comes back
     {
         const TwLockGuard lock(lockC);
         double& pedal = presetController.lastValue;

@@ -112,6 +112,7 @@ void TwFrame::StepPresets(int steps, const TwPresets& all) {
         const std::unique_ptr<TwXMLItem> own = std::move(beforeFirstPreset_);
         return LoadPreset(*own, true);
     }
+    const Leaving leaving(*this);
     std::unique_ptr<TwXMLItem> own;
     if (steps > 0 && presets.GetCurrentIndex() < 0) {
         own = std::make_unique<TwXMLItem>("preset");
