@@ -14,10 +14,10 @@ struct Word {
     double factor;
 };
 
-/// Where the letters behind the number begin.
-int FindWord(const TwString& text) {
+/// Where the letters behind the number begin, or the percent sign if that is the word.
+int FindWord(const TwString& text, const Word& word) {
     int i = 0;
-    while (TwString(" 0123456789.+-eE%").FindChar(text[i]) >= 0) ++i;
+    while (text[i] != char16_t(*word.start) && TwString(" 0123456789.+-eE%").FindChar(text[i]) >= 0) ++i;
     return i;
 }
 
@@ -38,7 +38,7 @@ public:
         if (IsWord(text, zero_)) return parse_(0.0);
         const Number number = TwNumberFormat::FindDouble(text);
         if (!number) return {};
-        const int word = FindWord(text);
+        const int word = FindWord(text, word_);
         const bool changed = text.FindNoCase(TwString::Literal(word_.start), word) == word;
         return parse_(*number * (changed ? word_.factor : 1.0));
     }
@@ -70,7 +70,8 @@ Number FromMilliseconds(double number) { return number * 0.001; }
 constexpr UnitText Time(FormatTime, FromMilliseconds, Seconds);
 constexpr UnitText PeakTime([](double value) { return value <= 0.00001 ? "Peak" : FormatTime(value); },
                             FromMilliseconds, Seconds, "Peak");
-constexpr UnitText Degrees(FormatDegreesFrom01, [](double number) -> Number { return number * (1 / 360.0); });
+constexpr UnitText Degrees(FormatDegreesFrom01, [](double number) -> Number { return number * (1 / 360.0); },
+                           {"%", 3.6});
 constexpr UnitText LogFrequency(FormatLogFrequency,
                                 [](double number) {
                                     return number > 0 ? Number(std::log10(number)) : std::nullopt;

@@ -79,6 +79,8 @@ TEST(Units, TypedTextMeansWhatIsShown) {
         {PeakTimeParameterText, 0.02, u"20 ms", u".02Sec"},
         {PeakTimeParameterText, 0.0, u"Peak", u"peak"},
         {DegreesParameterText, 0.25, u"90° (25.0%)", u"90"},
+        {DegreesParameterText, 0.25, u"90° (25.0%)", u"90° (25.0%)"},
+        {DegreesParameterText, 0.25, u"90° (25.0%)", u"25 %"},
         {LogFrequencyParameterText, 3.0, u"1000 Hz", u"1e3"},
         {FrequencyParameterText, 440.0, u"440 Hz", u"440"},
         {VolumeParameterText, 0.1, u"-20.0 dB", u"-20"},
