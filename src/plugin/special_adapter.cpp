@@ -5,6 +5,7 @@
 #include "dsp/generator/adsr.h"
 #include "dsp/generator/signal_generator.h"
 #include "io/xml.h"
+#include "values/parameter_text.h"
 #include "values/signal_shapes.h"
 #include "values/units.h"
 
@@ -115,13 +116,14 @@ std::optional<double> TwFieldAdapter::ParseParameterValueName(int sub, const TwS
     if (range == Range::SignalShape)
         if (const std::optional<double> shape = ParseSignalShape(text)) return Normalize(range, *shape);
 
-    const std::optional<double> number = TwNumberFormat::FindDouble(text);
+    const std::optional<double> number =
+        range == Range::Time ? TimeParameterText.Parse(text) : TwNumberFormat::FindDouble(text);
     if (!number) return {};
     switch (range) {
     case Range::Fraction:
     case Range::Balance: return Normalize(range, *number * 0.01);
-    case Range::Time: return Normalize(range, *number * 0.001);
     case Range::StepShape: return std::clamp(Normalize(range, std::trunc(*number)), 0.0, 1.0);
+    case Range::Time:
     case Range::SignalShape:
     case Range::Plain: break;
     }

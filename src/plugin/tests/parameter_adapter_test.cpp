@@ -319,7 +319,7 @@ TEST(SpecialAdapter, ShowsEveryKindOfField) {
          u"50"},
         {"Shape - Harmonics - Phase 64", 0.5, [&] { return s.generator->harmonicPhases[63]; }, 0.5, u"50.0%",
          u"50"},
-        {"Envelope - Attack", 0.5, [&] { return s.adsr.attack; }, 0.625, u"625 ms", u"625"},
+        {"Envelope - Attack", 0.5, [&] { return s.adsr.attack; }, 0.625, u"625 ms", u"0.625 s"},
         {"Envelope - Sustain", 0.5, [&] { return s.adsr.sustain; }, 0.5, u"50.0%", u"50"},
         {"Envelope - Attack shape", 0.0, [&] { return s.adsr.attackShape; }, -1, u"-100.0%", u"-100"},
         {"Envelope - Reserved", 0.25, [] { return 0.25; }, 0.25, u"0.250000", u"0.25"},
