@@ -4,7 +4,7 @@
 #include "gui/core/control.h"
 
 /// Shows one period of a signal generator. Dragging across shifts its phase; `OnNotify` tells of that, and
-/// whoever listens updates the generator.
+/// whoever listens updates the generator. Escape takes it back.
 class TwSignalGeneratorViewer : public TwControl {
 public:
     TwSignalGeneratorViewer(TwControl* parent, const TwString& name, TwSignalGenerator& generator);
@@ -23,5 +23,6 @@ private:
 
     TwSignalGenerator& generator_;
     bool isDragged_ = false;
-    TwVector2DT<int> anchor_; // in the window
+    double before_ = 0, left_ = 0; // the drag, which Escape brings back, and as the last move has left it
+    TwVector2DT<int> anchor_;      // in the window
 };
