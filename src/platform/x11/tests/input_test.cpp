@@ -380,6 +380,32 @@ TEST_F(Input, DialogsAreManagedWindowsOfTheHost) {
     EXPECT_TRUE(editor.PumpUntil([&] { return host.GetFocus() == host.GetChild(); }));
 }
 
+// Such as those that come back with the editor.
+TEST_F(Input, DialogsLieAboveAHostThatShowsItsWindowLater) {
+    xcb_unmap_window(host.x, host.window);
+    EXPECT_TRUE(editor.PumpUntil([&] { return !host.IsViewable(host.window); }));
+    Settle();
+    Picture dialog(editor.gui, {200, 100});
+    Inside([&] {
+        editor.window.Close();
+        EXPECT_TRUE(editor.window.OpenInside(host.window));
+        EXPECT_TRUE(dialog.OpenAsDialog(editor.window, "Modulator"));
+    });
+    Settle();
+    xcb_map_window(host.x, host.window);
+    EXPECT_TRUE(editor.PumpUntil([&] { return host.IsViewable(host.GetChild()); }));
+    Settle();
+    corner = host.GetCorner(host.GetChild());
+    Inside([&] { dialog.MoveTo({corner.x + 20, corner.y + 20}); });
+    Settle();
+    user.Click(At(5, 5)); // which brings the host's window to the front
+    Settle();
+    dialog.events.clear();
+    user.Click(At(60, 60));
+    Settle();
+    EXPECT_EQ(std::ranges::count(dialog.TakeTypes(), Event::LeftDown), 1);
+}
+
 TEST(Dialogs, NeedNoWindowManagerForTheirPlaceAndTheKeyboard) {
     const BareScreen screen;
     User user;
