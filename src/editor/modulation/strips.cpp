@@ -165,7 +165,8 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, TwFrame& frame, const Modulati
         "modulator presets and randomization. While <reference>Enable modulators</reference> is off, none of "
         "the four moves anything, whatever their check boxes show, and their names are pale. If you hear no "
         "change after <reference>Randomize</reference>, choose it again: it often picks points of graphs "
-        "that are off."));
+        "that are off. It also replaces what the modulators have learned: to be able to return, "
+        "choose <reference>Presets</reference> and add a preset there first."));
     menu->onClick = [this, menu] { ShowMenu(*menu); };
     row->AppendControl(menu);
     Update();

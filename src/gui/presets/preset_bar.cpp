@@ -25,7 +25,8 @@ TwPresetBar::TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetR
     if (random == Random::Yes) {
         TwCaptionButton& button =
             add("Random", TextContent(Translate("Random")),
-                "<name>Random button</name> generates random settings using existing presets.");
+                "<name>Random button</name> generates random settings using existing presets. To be able to "
+                "return, add the present ones as a preset first.");
         button.OnClick.Connect<&TwPresetBar::OnRandom>(this);
         button.separated = true;
     }
