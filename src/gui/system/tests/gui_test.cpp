@@ -383,6 +383,23 @@ TEST_F(GuiTest, APressThatOnlyClosesAMenuBeginsNoDoubleClick) {
     }
 }
 
+TEST_F(GuiTest, AMenuStaysOpenWhenADoubleClickHasOpenedIt) {
+    std::string menuLog;
+    TestWindow menu(gui, menuLog, {30, 20});
+    Open();
+    window->onEvent = [&](const Event& event) {
+        if (event.IsPress()) menu.OpenAsPopUp(*window, {50, 20});
+    };
+    for (const auto& [wait, x, isOpen] :
+         {std::tuple(1000, 5, true), {150, 12, true}, {450, 5, false}, {450, 5, true}, {150, 25, false}}) {
+        display.time += wait;
+        display.Send({Event::LeftDown, x, 5, Event::LeftButton});
+        display.Send({Event::LeftUp, x, 5});
+        Pump();
+        EXPECT_EQ(menu.IsOpen(), isOpen) << wait << " ms later at " << x;
+    }
+}
+
 TEST_F(GuiTest, DialogsGetTheKeysWhateverMenuIsOpen) {
     Open();
     std::string menuLog, dialogLog;
