@@ -150,7 +150,9 @@ TwString GetChannelModeHelp(int mode) {
 
 // What the buttons do.
 
+/// Once for a double click: the sound before the first one would be lost.
 void ProductHeader::OnRandom(const TwOnItemParams<TwCaptionButton*>&) {
+    if (window_.GetGui().IsDoubleClick()) return;
     using Plugin = TwTarnwellAudioEffectPlugin;
     const uint8_t keys = window_.GetGui().GetPointer().state;
     if (keys & TwSystemEvent::Shift) return plugin_.UndoRandomize();

@@ -290,7 +290,10 @@ bool GuiWindow::DeliverKey(const TwSystemEvent& event) {
     const bool decides = event.key == TwKeyReturn || event.key == TwKeySpace || event.key == TwKeyEscape ||
                          event.key == TwKeyF1;
     if (event.isRepeated && decides && target != gui_.keyWindow_) return true;
-    if (event.type == TwSystemEvent::KeyDown && !event.isRepeated) gui_.keyWindow_ = target;
+    if (event.type == TwSystemEvent::KeyDown && !event.isRepeated) {
+        gui_.keyWindow_ = target;
+        gui_.isDoubleClick_ = false;
+    }
     return target->GetBlocker() || (target->IsOpen() && target->HandleEvent(event));
 }
 
@@ -363,6 +366,7 @@ bool GuiWindow::OnPress(const TwSystemEvent& event) {
     gui.pressed_ |= event.GetButton();
     gui.press_ = event;
     gui.wasPressLost_ = false;
+    gui.isDoubleClick_ = isSecond && !gui.isDoubleClick_;
     if (!(event.IsDoubleClick() && isFirstLost) && HandleEvent(event)) return true;
     if (!event.IsDoubleClick()) return false;
     TwSystemEvent press = event;

@@ -124,9 +124,9 @@ TEST_F(Editor, TheButtonsOfTheHeaderKnowWhatTheHostDoes) {
 TEST_F(Editor, ShiftAndRandomBringsBackOnlyWhatItHasReplaced) {
     instance.log = false;
     instance.editor.Attach(1);
-    const auto clickRandom = [&](uint8_t keys) {
+    const auto clickRandom = [&](uint8_t keys, int wait = 500) {
         constexpr int X = 386, Y = 16;
-        display.time += 500;
+        display.time += wait;
         display.Send({Event::LeftDown, X, Y, uint8_t(Event::LeftButton | keys)});
         display.Send({Event::LeftUp, X, Y, keys});
         instance.Pump();
@@ -135,6 +135,8 @@ TEST_F(Editor, ShiftAndRandomBringsBackOnlyWhatItHasReplaced) {
     clickRandom(0);
     const std::string random = SaveState(plugin);
     EXPECT_TRUE(random != before);
+    clickRandom(0, 200);
+    EXPECT_TRUE(SaveState(plugin) == random) << "a hand that clicks twice could not go back";
     plugin.SelectSlot(1);
     const std::string other = SaveState(plugin);
     clickRandom(Event::Shift);
