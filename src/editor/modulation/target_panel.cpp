@@ -301,7 +301,9 @@ void TargetPanel::Add() {
                                 });
 }
 
+/// A double click deletes one: there is no way back.
 void TargetPanel::Delete() {
+    if (GetWindow().GetGui().IsDoubleClick()) return;
     if (copy_.targets.size() < 2) {
         tasks_.Start(
             ShowInformation(GetWindow(), Translate("There must be at least one parameter in the list.")));
