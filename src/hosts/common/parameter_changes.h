@@ -2,29 +2,33 @@
 
 #include "core/sync.h"
 
+#include <algorithm>
 #include <optional>
 #include <utility>
 #include <vector>
 
 /// Values from the host that the plug-in does not have yet: the latest of each parameter, in the order in
-/// which the parameters came. For any thread, and nothing allocates.
+/// which the parameters came. Of a controller also the highest, or a button that is let go at once would do
+/// nothing. For any thread, and nothing allocates.
 class TwParameterChanges {
 public:
     explicit TwParameterChanges(int parameterCount) : values_(parameterCount) {
         order_.reserve(parameterCount);
     }
 
-    void Add(int index, double value) {
+    void Add(int index, double value, bool isController = false) {
         if (index < 0 || index >= std::ssize(values_)) return;
         const TwLockGuard guard(lock_);
         if (!values_[index]) order_.push_back(index);
-        values_[index] = value;
+        const double highest = isController && values_[index] ? values_[index]->highest : value;
+        values_[index] = {value, std::max(value, highest)};
     }
     /// Nothing when the plug-in has the latest value.
     std::optional<double> Find(int index) {
         if (index < 0 || index >= std::ssize(values_)) return {};
         const TwLockGuard guard(lock_);
-        return values_[index];
+        if (!values_[index]) return {};
+        return values_[index]->latest;
     }
     bool IsEmpty() {
         const TwLockGuard guard(lock_);
@@ -33,11 +37,19 @@ public:
     /// Calls `apply(index, value)` for each, without a lock of its own. Callers share one, or an older value
     /// might come last.
     template<class F> void Apply(const F& apply) {
-        while (const auto change = Take()) apply(change->first, change->second);
+        while (const auto change = Take()) {
+            const auto& [index, value] = *change;
+            if (value.highest > value.latest) apply(index, value.highest);
+            apply(index, value.latest);
+        }
     }
 
 private:
-    std::optional<std::pair<int, double>> Take() {
+    struct Value {
+        double latest, highest;
+    };
+
+    std::optional<std::pair<int, Value>> Take() {
         const TwLockGuard guard(lock_);
         if (order_.empty()) return {};
         const int index = order_.front();
@@ -46,6 +58,6 @@ private:
     }
 
     TwLock lock_;
-    std::vector<std::optional<double>> values_; // by parameter
+    std::vector<std::optional<Value>> values_; // by parameter
     std::vector<int> order_;
 };

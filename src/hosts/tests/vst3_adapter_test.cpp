@@ -352,6 +352,10 @@ TEST_F(Vst3Host, AppliesTheLastValueOfABlock) {
     EXPECT_EQ(plugin->controllers, (std::vector<GainPlugin::Controller>{{1, 0.3}}));
     EXPECT_EQ(plugin->bends, std::vector{0.5});
 
+    for (const double value : {0.2, 1.0, 0.0}) changes.add(10080, value, 0); // a button, let go at once
+    Process();
+    EXPECT_EQ(plugin->controllers, (std::vector<GainPlugin::Controller>{{1, 0.3}, {80, 1.0}, {80, 0.0}}));
+
     const struct {
         double value;
         bool bypass;

@@ -94,10 +94,12 @@ void TwFrame::CreateParameters() {
     midiControllers.CreateControllerParameters();
     presetTriggers_[0].record.name = "Preset trigger - previous";
     presetTriggers_[1].record.name = "Preset trigger - next";
-    for (auto& [trigger, before] : presetTriggers_) {
-        trigger.type = TwPluginParameter::Type::Float;
-        trigger.interpolated = trigger.randomizable = false;
-        CreateCustomParameterAdapter(*this, trigger, {}, 73);
+    for (PresetTrigger& trigger : presetTriggers_) {
+        trigger.record.type = TwPluginParameter::Type::Float;
+        trigger.record.interpolated = trigger.record.randomizable = false;
+        CreateCustomParameterAdapter(*this, trigger.record, {}, 73)->changeCallback = [&trigger](bool) {
+            if (trigger.IsDown()) trigger.wasPressed = true;
+        };
     }
 }
 

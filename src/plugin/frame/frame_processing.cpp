@@ -33,10 +33,10 @@ void TwFrame::PrepareBlock() {
 }
 
 void TwFrame::PrepareForProcessingOnce() {
-    constexpr double Threshold = 2.0 / 3;
-    for (auto& trigger : presetTriggers_) {
-        const double value = trigger.record.value, before = std::exchange(trigger.before, value);
-        if (value >= Threshold && before < Threshold &&
+    for (PresetTrigger& trigger : presetTriggers_) {
+        const bool isDown = trigger.IsDown(), isPressed = isDown || trigger.wasPressed;
+        trigger.wasPressed = false;
+        if (!std::exchange(trigger.wasDown, isDown) && isPressed &&
             !midiControllers.IsTaught(trigger.record.adapter->firstIndex))
             loader.RequestSteps(&trigger == presetTriggers_ ? -1 : 1);
     }

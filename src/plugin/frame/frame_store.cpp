@@ -19,7 +19,7 @@ void TwFrame::Store(const TwStoreContext& context) {
     const SettingsAccess access(*this, context.saving ? SettingsAccess::Reading : SettingsAccess::Changing);
     if (!context.saving) { // other presets that were asked for earlier must not replace this state
         loader.Forget();
-        for (auto& each : presetTriggers_) each.before = 1.0; // a host may bring back what a pedal held
+        for (auto& each : presetTriggers_) each.wasDown = true; // a host may bring back what a pedal held
         presetController.source.StopLearning();
     }
     context.StoreInt("Version", version_, OldestVersion, TwStoreContext::WriteAlways);
@@ -85,10 +85,14 @@ void TwFrame::StoreSettings(const TwStoreContext& context) {
 /// A pedal that steps through presets stays where it is: it may still be on its way, and would step again.
 void TwFrame::ReleaseControllers() {
     const TwLockGuard lock(lockC);
-    const double back = presetTriggers_[0].record.value, on = presetTriggers_[1].record.value;
+    const PresetTrigger &back = presetTriggers_[0], &on = presetTriggers_[1];
+    const double values[] = {back.record.value, on.record.value};
+    const bool pressed[] = {back.wasPressed, on.wasPressed};
     midiControllers.Release();
-    presetTriggers_[0].record.value = back;
-    presetTriggers_[1].record.value = on;
+    for (int i = 0; i < 2; ++i) {
+        presetTriggers_[i].record.value = values[i];
+        presetTriggers_[i].wasPressed = pressed[i];
+    }
 }
 
 void TwFrame::StoreControllers(const TwStoreContext& context) {
