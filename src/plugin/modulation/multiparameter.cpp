@@ -32,6 +32,7 @@ void TwMultiParameter::CreateAdapters() {
         return CreateCustomParameterAdapter(plugin_, record, value.name, tag);
     };
     add(value, 0)->changeCallback = [this](bool silent) {
+        if (mode == Trigger && value.value >= 0.5) wasPressed_ = true; // it may be let go at once
         if (!silent) Apply();
     };
     for (TwPluginParameter& record : hostRanges[0]) add(record, 3);
@@ -47,7 +48,7 @@ void TwMultiParameter::Reset() {
     mode = Normal;
     valueMode = Percents;
     bankCount = 4;
-    switching_ = false;
+    switching_ = wasPressed_ = false;
     position_ = 0.0;
     name.Clear();
     group.Clear();
@@ -85,7 +86,9 @@ bool TwMultiParameter::IsOn() const {
 
 bool TwMultiParameter::UpdateSwitch() {
     if (!Glides()) return false;
-    if ((value.Current() >= 0.5) != IsOn()) StartSwitch();
+    const bool wasPressed = mode == Trigger && wasPressed_;
+    wasPressed_ = false;
+    if ((wasPressed || value.Current() >= 0.5) != IsOn()) StartSwitch();
     return switching_ && !IsLearning();
 }
 

@@ -103,6 +103,7 @@ private:
     // What the glide has reached, 0 to 1, and where it goes. With `lockC` held.
     TwRelaxed<double> position_;
     TwRelaxed<double> direction_ = 1.0;
+    TwRelaxed<bool> wasPressed_; // a trigger, since it was last looked at
     TwRelaxed<bool> switching_;
 };
 
