@@ -150,7 +150,7 @@ void TwButton::DrawBackground(TwDrawer& drawer) {
     }
     if (strength == 0) return;
     color = Fade(Fade(color, strength), drawer.GetControlAlpha());
-    drawer.FillRectangle(GetBounds(), color, TwColorOp::Alphablend);
+    drawer.FillRectangle(GetBounds(), color);
 }
 
 // State.

@@ -151,8 +151,7 @@ void TwCheckGrid::DrawLabels(TwDrawer& drawer, TwColor strong, TwColor dim) cons
     const TwRect& area = GetContentRect();
     const auto write = [&](const TwRect& rect, const TwString& label, bool isActive) {
         drawer.AlignedTextOut(drawer.GetStdFont(TwStdFont::Small), rect, label,
-                              TwTextCenter | TwTextMiddle | TwTextSingleLine, isActive ? strong : dim,
-                              TwColorOp::Alphablend);
+                              TwTextCenter | TwTextMiddle | TwTextSingleLine, isActive ? strong : dim);
     };
     for (int i = 0; labelSize_.y > 0 && i < size_.x; ++i)
         write({GetX(i), area.top, GetX(i + 1), area.top + labelSize_.y}, columnLabels[i],
@@ -166,23 +165,21 @@ void TwCheckGrid::DrawMark(TwDrawer& drawer, Cell cell, TwColor color) const {
     if (hasSquareMarks)
         return drawer.FillRectangle(
             {GetX(cell.x) + 1, GetY(cell.y) + 1, GetX(cell.x + 1) - 1, GetY(cell.y + 1) - 1},
-            Complement(color), TwColorOp::Alphablend);
+            Complement(color));
     const TwRect grid = GetGrid();
     const int halfWidth = (grid.right - grid.left) / (2 * size_.x);
     const int halfHeight = (grid.bottom - grid.top) / (2 * size_.y);
     const int radius = std::min(halfWidth, halfHeight) - 3;
     const TwVector2DT<int> center{GetX(cell.x) + halfWidth, GetY(cell.y) + halfHeight};
-    drawer.FillCircle(center, radius - 1, color, TwColorOp::Alphablend);
-    drawer.Circle(center, radius, Complement(color), TwColorOp::Alphablend);
+    drawer.FillCircle(center, radius - 1, color);
+    drawer.Circle(center, radius, Complement(color));
 }
 
 void TwCheckGrid::Paint(TwDrawer& drawer) {
     const TwColor strong = drawer.GetStdColor(TwStdColor::Shape), dim = Fade(strong, 40);
     const TwColor rangeLine = Fade(Complement(strong), 120), stripe = Fade(rangeLine, 20);
     const TwRect grid = GetGrid();
-    const auto fill = [&](const TwRect& rect, TwColor color) {
-        drawer.FillRectangle(rect, color, TwColorOp::Alphablend);
-    };
+    const auto fill = [&](const TwRect& rect, TwColor color) { drawer.FillRectangle(rect, color); };
     const auto drawLines = [&](const TwRect& cells, const TwRect& extent, TwColor color) {
         for (int i = cells.left; i <= cells.right + 1; ++i)
             fill({GetX(i), extent.top, GetX(i), extent.bottom}, color);

@@ -24,8 +24,8 @@ void TwColorBox::Paint(TwDrawer& drawer) {
     TwColor fill = color.alpha ? color : drawer.GetStdColor(standardColor);
     fill = Fade(Fade(fill, opacity), drawer.GetControlAlpha());
     if (cornerRadius > 0)
-        drawer.FillRoundRectangle(rect, cornerRadius, fill, TwColorOp::Alphablend);
+        drawer.FillRoundRectangle(rect, cornerRadius, fill);
     else
-        drawer.FillRectangle(rect, fill, TwColorOp::Alphablend);
+        drawer.FillRectangle(rect, fill);
     if (!IsBlank(*GetContent())) TwControlContent::Paint(drawer);
 }

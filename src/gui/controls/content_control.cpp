@@ -27,7 +27,7 @@ void TwControlContent::Paint(TwDrawer& drawer) {
 void TwControlContent::DrawBackground(TwDrawer& drawer) {
     if (!marked) return TwControl::DrawBackground(drawer);
     const TwColor color = Complement(drawer.GetStdColor(TwStdColor::Shape));
-    drawer.FillRectangle(GetBounds(), Fade(color, drawer.GetControlAlpha()), TwColorOp::Alphablend);
+    drawer.FillRectangle(GetBounds(), Fade(color, drawer.GetControlAlpha()));
 }
 
 TwVector2DT<int> TwControlContent::GetContentMinimalSize() {

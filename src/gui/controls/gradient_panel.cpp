@@ -18,7 +18,7 @@ void TwPanelGradient::Paint(TwDrawer& drawer) {
     // Each line leaves less room for the next one.
     const auto drawLine = [&](const std::optional<Shade>& shade, const TwRect& line, int& edge, int step) {
         if (!shade) return;
-        drawer.FillRectangle(line, getColor(*shade), TwColorOp::Alphablend);
+        drawer.FillRectangle(line, getColor(*shade));
         edge += step;
     };
     drawLine(leftLine, {rect.left, rect.top, rect.left, rect.bottom}, rect.left, 1);
@@ -28,7 +28,7 @@ void TwPanelGradient::Paint(TwDrawer& drawer) {
 
     TwColor from = getColor(top), to = getColor(bottom);
     from.alpha = to.alpha = 255;
-    drawer.FillRectangleGradient(rect, from, to, TwDrawer::TopToBottom, TwColorOp::Alphablend);
+    drawer.FillRectangleGradient(rect, from, to, TwDrawer::TopToBottom);
     TwStatic::Paint(drawer);
 }
 

@@ -35,8 +35,7 @@ void TwProgressBar::SetValue(double value) {
 void TwProgressBar::Paint(TwDrawer& drawer) {
     const double ratio = GetRatio(value_);
     GetStyle().DrawSlider(*this, drawer, 0, ratio);
-    drawer.AlignedTextOut(drawer.GetStdFont(GetFont()), GetClientRect(),
-                          TwString::FromInt64(RoundHalfUp(ratio * 100)) + "%",
-                          TwTextCenter | TwTextMiddle | TwTextSingleLine,
-                          drawer.GetStdColor(TwStdColor::Text), TwColorOp::Alphablend);
+    drawer.AlignedTextOut(
+        drawer.GetStdFont(GetFont()), GetClientRect(), TwString::FromInt64(RoundHalfUp(ratio * 100)) + "%",
+        TwTextCenter | TwTextMiddle | TwTextSingleLine, drawer.GetStdColor(TwStdColor::Text));
 }

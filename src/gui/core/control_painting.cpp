@@ -30,7 +30,7 @@ void TwControl::DrawFocus(TwDrawer& drawer, int radius) const {
     if (!(drawer.GetDrawState() & TwDrawFocused)) return;
     const int width = (drawer.ScaleY(4) + 2) / 4; // two from 150 % on, like the rings in pictures
     DrawRing(drawer, GetBounds(), drawer.ScaleY(radius), width,
-             Fade(drawer.GetStdColor(TwStdColor::Text), 204), TwColorOp::Alphablend);
+             Fade(drawer.GetStdColor(TwStdColor::Text), 204));
 }
 
 /// All that can be seen in that area of the window, from behind to front. Controls are translucent, so

@@ -215,7 +215,7 @@ void TwWindow::PaintWindow(TwDrawer& drawer, const TwRect& area) {
     if (!owner_) return; // the host has its own frame
     TwColor color = GetColor(TwStdColor::Text);
     color.alpha = 80;
-    drawer.Rectangle(GetBounds(), color, TwColorOp::Alphablend);
+    drawer.Rectangle(GetBounds(), color);
 }
 
 // Input.

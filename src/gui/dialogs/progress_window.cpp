@@ -74,7 +74,7 @@ private:
         TwRect rect = GetContentRect();
         rect.left += Border;
         drawer.AlignedTextOut(drawer.GetStdFont(GetFont()), rect, GetContent()->text,
-                              TwTextMiddle | TwTextSingleLine, {255, 255, 255, 255}, TwColorOp::Alphablend);
+                              TwTextMiddle | TwTextSingleLine, {255, 255, 255, 255});
     }
 
     const int width_;

@@ -105,7 +105,7 @@ void TwDrawer::AlignedBitBlt(TwRect dest, const TwBaseBitmap& source, TwRect sou
 
 void TwDrawer::AlignedTextOut(TwFont* font, TwRect rect, const TwString& text, TwTextFlags flags,
                               TwColor color, TwColorOp) {
-    if (parent_) parent_->AlignedTextOut(font, Shift(rect), text, flags, color, TwColorOp::Alphablend);
+    if (parent_) parent_->AlignedTextOut(font, Shift(rect), text, flags, color);
 }
 
 void TwDrawer::MoveTo(TwVector2DT<int> to) {

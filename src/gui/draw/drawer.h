@@ -69,42 +69,48 @@ public:
 
     /// Tiles `dest`, from its upper left corner.
     virtual void PatBlt(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect, uint8_t alpha,
-                        TwColorOp op);
+                        TwColorOp op = TwColorOp::Alphablend);
     /// `origin` in the source lands on the upper left corner of `dest`.
     virtual void BitBlt(TwRect dest, const TwBaseBitmap& source, TwVector2DT<int> origin, uint8_t alpha,
-                        TwColorOp op);
+                        TwColorOp op = TwColorOp::Alphablend);
     virtual void AlphaMask(TwRect dest, const TwAlphaMask& mask, TwVector2DT<int> origin, TwColor color,
-                           TwColorOp op);
+                           TwColorOp op = TwColorOp::Alphablend);
     virtual void StretchBlt(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect, uint8_t alpha,
-                            TwColorOp op);
+                            TwColorOp op = TwColorOp::Alphablend);
     /// Stretches across and repeats the rows.
     virtual void StretchBltH(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect, uint8_t alpha,
-                             TwColorOp op);
+                             TwColorOp op = TwColorOp::Alphablend);
     /// Stretches down and repeats the columns.
     virtual void StretchBltV(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect, uint8_t alpha,
-                             TwColorOp op);
+                             TwColorOp op = TwColorOp::Alphablend);
     /// Keeps the size of the picture, or its shape where it has to shrink, unless `fit` says otherwise.
     virtual void AlignedBitBlt(TwRect dest, const TwBaseBitmap& source, TwRect sourceRect, uint8_t fit,
-                               uint8_t alpha, TwColorOp op);
+                               uint8_t alpha, TwColorOp op = TwColorOp::Alphablend);
     virtual void AlignedTextOut(TwFont* font, TwRect rect, const TwString& text, TwTextFlags flags,
-                                TwColor color, TwColorOp op);
+                                TwColor color, TwColorOp op = TwColorOp::Alphablend);
 
     // There are two pens, one for whole pixels and one for points between them.
     virtual void MoveTo(TwVector2DT<int> to);
-    virtual void LineTo(TwVector2DT<int> to, TwColor color, TwColorOp op);
+    virtual void LineTo(TwVector2DT<int> to, TwColor color, TwColorOp op = TwColorOp::Alphablend);
     virtual void MoveToF(TwVector2DT<double> to);
-    virtual void LineToF(TwVector2DT<double> to, TwColor color, TwColorOp op);
+    virtual void LineToF(TwVector2DT<double> to, TwColor color, TwColorOp op = TwColorOp::Alphablend);
 
-    virtual void Rectangle(TwRect rect, TwColor color, TwColorOp op);
-    virtual void FillRectangle(TwRect rect, TwColor color, TwColorOp op);
+    virtual void Rectangle(TwRect rect, TwColor color, TwColorOp op = TwColorOp::Alphablend);
+    virtual void FillRectangle(TwRect rect, TwColor color, TwColorOp op = TwColorOp::Alphablend);
     enum GradientDirection { TopToBottom = 0, LeftToRight = 1 };
-    virtual void FillRectangleGradient(TwRect rect, TwColor from, TwColor to, int direction, TwColorOp op);
-    virtual void RoundRectangle(TwRect rect, int radius, TwColor color, TwColorOp op);
-    virtual void FillRoundRectangle(TwRect rect, int radius, TwColor color, TwColorOp op);
-    virtual void Circle(TwVector2DT<int> center, int radius, TwColor color, TwColorOp op);
-    virtual void FillCircle(TwVector2DT<int> center, int radius, TwColor color, TwColorOp op);
-    virtual void PolyLine(std::span<const TwVector2DT<int>> points, TwColor color, TwColorOp op);
-    virtual void FillPolygon(std::span<const TwVector2DT<int>> points, TwColor color, TwColorOp op);
+    virtual void FillRectangleGradient(TwRect rect, TwColor from, TwColor to, int direction,
+                                       TwColorOp op = TwColorOp::Alphablend);
+    virtual void RoundRectangle(TwRect rect, int radius, TwColor color, TwColorOp op = TwColorOp::Alphablend);
+    virtual void FillRoundRectangle(TwRect rect, int radius, TwColor color,
+                                    TwColorOp op = TwColorOp::Alphablend);
+    virtual void Circle(TwVector2DT<int> center, int radius, TwColor color,
+                        TwColorOp op = TwColorOp::Alphablend);
+    virtual void FillCircle(TwVector2DT<int> center, int radius, TwColor color,
+                            TwColorOp op = TwColorOp::Alphablend);
+    virtual void PolyLine(std::span<const TwVector2DT<int>> points, TwColor color,
+                          TwColorOp op = TwColorOp::Alphablend);
+    virtual void FillPolygon(std::span<const TwVector2DT<int>> points, TwColor color,
+                             TwColorOp op = TwColorOp::Alphablend);
 
     /// Opaque black outside the clip rectangle.
     virtual TwColor GetPixel(TwVector2DT<int> at);
@@ -130,10 +136,11 @@ private:
 /// An image as a shape in one colour, fitted like any other by `AlignedBitBlt`: masks, and of other pictures
 /// their alpha.
 void DrawTinted(TwDrawer& drawer, const TwRect& dest, const TwBaseBitmap& image, TwColor tint, uint8_t fit,
-                uint8_t alpha, TwColorOp op);
+                uint8_t alpha, TwColorOp op = TwColorOp::Alphablend);
 
 /// A frame with round corners, that many pixels wide, inside the rectangle.
-void DrawRing(TwDrawer& drawer, const TwRect& rect, int radius, int width, TwColor color, TwColorOp op);
+void DrawRing(TwDrawer& drawer, const TwRect& rect, int radius, int width, TwColor color,
+              TwColorOp op = TwColorOp::Alphablend);
 
 /// Narrows the clip rectangle for the rest of a scope.
 class TwDrawerClipGuard {

@@ -217,7 +217,7 @@ void TwEdit::PaintLine(TwDrawer& drawer, const TwRect& area, const TwString& lin
     const TwString text = centersText ? line : line.Mid(0, visible);
     TwColor color = drawer.GetStdColor(TwStdColor::Text);
     const TwTextFlags flags = TwTextSingleLine | TwTextMiddle | (centersText ? TwTextCenter : 0);
-    drawer.AlignedTextOut(&font, area, text, flags, color, TwColorOp::Alphablend);
+    drawer.AlignedTextOut(&font, area, text, flags, color);
     const TwTextModel::Range selection = GetSelection();
     const int first = std::max(selection.first - start, 0);
     const int end = std::min(selection.end - start, text.Length());
@@ -225,7 +225,7 @@ void TwEdit::PaintLine(TwDrawer& drawer, const TwRect& area, const TwString& lin
     const int left = area.left + font.GetTextWidth(text.Mid(0, first));
     const int width = font.GetTextWidth(text.Mid(first, end - first));
     color.alpha = color.alpha * SelectionStrength / 100;
-    drawer.FillRectangle({left, area.top, left + width - 1, area.bottom}, color, TwColorOp::Alphablend);
+    drawer.FillRectangle({left, area.top, left + width - 1, area.bottom}, color);
 }
 
 void TwEdit::Paint(TwDrawer& drawer) {
@@ -235,8 +235,7 @@ void TwEdit::Paint(TwDrawer& drawer) {
     TwRect line = GetSingleLine();
     if (GetText().IsEmpty() && !IsFocused()) {
         const TwTextFlags flags = TwTextSingleLine | TwTextMiddle | (centersText ? TwTextCenter : 0);
-        return drawer.AlignedTextOut(drawer.GetStdFont(TwStdFont::Italic), area, placeholder, flags, color,
-                                     TwColorOp::Alphablend);
+        return drawer.AlignedTextOut(drawer.GetStdFont(TwStdFont::Italic), area, placeholder, flags, color);
     }
     if (lines_) {
         const int height = line.GetHeight(), count = int(lines_->GetLines().size());
@@ -249,7 +248,7 @@ void TwEdit::Paint(TwDrawer& drawer) {
     } else {
         PaintLine(drawer, line, GetDisplayText().Mid(firstVisible_), firstVisible_);
     }
-    if (isCaretVisible_) drawer.FillRectangle(GetCaretRect(), color, TwColorOp::Alphablend);
+    if (isCaretVisible_) drawer.FillRectangle(GetCaretRect(), color);
 }
 
 // State.

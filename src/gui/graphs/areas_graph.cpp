@@ -53,9 +53,9 @@ void TwAreasGraph::Draw(const TwGraphEditor& editor, TwDrawer& drawer) {
         const TwColor color = TwColor::FromHexString(area->color);
         TwColor contrast = GetContrast(color);
         contrast.alpha = uint8_t(alpha);
-        drawer.FillRectangle(rect, Fade(color, alpha), TwColorOp::Alphablend);
-        drawer.Rectangle(rect, contrast, TwColorOp::Alphablend);
+        drawer.FillRectangle(rect, Fade(color, alpha));
+        drawer.Rectangle(rect, contrast);
         drawer.AlignedTextOut(drawer.GetStdFont(TwStdFont::Small), rect.Grow(-1), area->name,
-                              TwTextCenter | TwTextMiddle, contrast, TwColorOp::Alphablend);
+                              TwTextCenter | TwTextMiddle, contrast);
     }
 }

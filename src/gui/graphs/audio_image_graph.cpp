@@ -37,5 +37,5 @@ void TwAudioImageGraph::PrepareView(TwGraphEditor& editor) {
 }
 
 void TwAudioImageGraph::Draw(const TwGraphEditor& editor, TwDrawer& drawer) {
-    if (!image_.IsEmpty()) drawer.BitBlt(editor.GetPlot(), image_, {}, imageAlpha, TwColorOp::Alphablend);
+    if (!image_.IsEmpty()) drawer.BitBlt(editor.GetPlot(), image_, {}, imageAlpha);
 }

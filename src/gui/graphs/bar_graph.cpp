@@ -33,8 +33,8 @@ void TwBarGraph::Draw(const TwGraphEditor& editor, TwDrawer& drawer) {
                          std::max(transform.x.ToInner(next) - 1, left),
                          std::min(std::max(row, base), plot.bottom)};
         if (bar.Intersect(clip.Saved()).IsEmpty()) continue;
-        drawer.FillRectangle(bar, Fade(line, i % 2 && !shareColumns ? 80 : 100), TwColorOp::Alphablend);
-        if (isOutlined) drawer.Rectangle(bar, line, TwColorOp::Alphablend);
+        drawer.FillRectangle(bar, Fade(line, i % 2 && !shareColumns ? 80 : 100));
+        if (isOutlined) drawer.Rectangle(bar, line);
     }
 }
 

@@ -86,17 +86,14 @@ void TwBarMeter::DrawCells(TwDrawer& drawer, const Cells& cells, TwColor color) 
         const TwRect cell = GetRect(i, i);
         if (cell.Intersect(clip).IsEmpty()) continue;
         if (cellSize <= 2) {
-            drawer.FillRectangle(cell, color, TwColorOp::Alphablend);
+            drawer.FillRectangle(cell, color);
         } else if (IsVertical() && cellSize == 4) {
-            drawer.FillRectangle({cell.left, cell.top, cell.right, cell.top}, shade, TwColorOp::Alphablend);
-            drawer.FillRectangle({cell.left, cell.top + 1, cell.right, cell.top + 1}, color,
-                                 TwColorOp::Alphablend);
-            drawer.FillRectangle({cell.left, cell.bottom, cell.right, cell.bottom}, shade,
-                                 TwColorOp::Alphablend);
+            drawer.FillRectangle({cell.left, cell.top, cell.right, cell.top}, shade);
+            drawer.FillRectangle({cell.left, cell.top + 1, cell.right, cell.top + 1}, color);
+            drawer.FillRectangle({cell.left, cell.bottom, cell.right, cell.bottom}, shade);
         } else {
             drawer.FillRectangleGradient(cell, color, shade,
-                                         IsVertical() ? TwDrawer::TopToBottom : TwDrawer::LeftToRight,
-                                         TwColorOp::Alphablend);
+                                         IsVertical() ? TwDrawer::TopToBottom : TwDrawer::LeftToRight);
         }
     }
 }

@@ -27,11 +27,11 @@ void TwColorButton::Paint(TwDrawer& drawer) {
     GetStyle().AdjustContentRect(*this, area);
     area = area.Grow(-4);
     const TwColor frame = drawer.GetStdColor(TwStdColor::Shape);
-    drawer.Rectangle(area, frame, TwColorOp::Alphablend);
+    drawer.Rectangle(area, frame);
     area = area.Grow(-1);
     TwColor color = GetColor();
     color.alpha = frame.alpha;
-    drawer.FillRectangle(area, color, TwColorOp::Alphablend);
+    drawer.FillRectangle(area, color);
 }
 
 bool TwColorButton::SaveState(TwXMLItem& state) {

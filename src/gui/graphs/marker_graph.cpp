@@ -9,7 +9,7 @@ void TwMarkerGraph::Draw(const TwGraphEditor& editor, TwDrawer& drawer) {
     const TwColor line = Fade(GetColor(drawer), 120);
     const auto draw = [&](int column, TwColor color) {
         if (column >= plot.left && column <= plot.right)
-            drawer.FillRectangle({column, plot.top, column, plot.bottom}, color, TwColorOp::Alphablend);
+            drawer.FillRectangle({column, plot.top, column, plot.bottom}, color);
     };
     draw(x, line);
     if (!isHighlighted) return;

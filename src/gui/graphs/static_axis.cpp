@@ -37,8 +37,8 @@ void TwStaticAxis::Paint(TwDrawer& drawer) {
             tick.left = ticksFirst ? area.left : area.right - length, tick.right = tick.left + length;
         else
             tick.top = ticksFirst ? area.top : area.bottom - length, tick.bottom = tick.top + length;
-        if (hasTicks) drawer.FillRectangle(tick, Fade(color, 128), TwColorOp::Alphablend);
+        if (hasTicks) drawer.FillRectangle(tick, Fade(color, 128));
         drawer.AlignedTextOut(font, label.rect, label.tick->label, side | TwTextMiddle | TwTextSingleLine,
-                              Fade(color, 150), TwColorOp::Alphablend);
+                              Fade(color, 150));
     }
 }

@@ -42,12 +42,12 @@ void TwVector2DEditor::Paint(TwDrawer& drawer) {
     const TwVector2DT<int> center = GetCenter();
     const int radius = std::min(area.GetWidth(), area.GetHeight()) / 2;
     const TwColor color = drawer.GetStdColor(TwStdColor::Shape), circle = Fade(color, 120);
-    drawer.FillCircle(center, 3, circle, TwColorOp::Alphablend);
-    drawer.Circle(center, radius, circle, TwColorOp::Alphablend);
+    drawer.FillCircle(center, 3, circle);
+    drawer.Circle(center, radius, circle);
     drawer.MoveTo(center);
     drawer.LineTo(
         {int(center.x + radius * value_->x), int(center.y + radius * (pointsUp ? -value_->y : value_->y))},
-        color, TwColorOp::Alphablend);
+        color);
 }
 
 bool TwVector2DEditor::OnSystemEvent(const TwSystemEvent& event) {

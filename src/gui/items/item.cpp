@@ -38,8 +38,7 @@ void DrawItem(const TwControl& control, TwDrawer& drawer, const TwItem& item, co
     style.DrawListItem(control, drawer, places.row, item.enabled, selected, focused);
     if (!places.checkBox.IsEmpty()) style.DrawItemCheckBox(control, drawer, places.checkBox, item.GetCheck());
     if (!places.iconColumn.IsEmpty())
-        drawer.FillRectangle(places.iconColumn, Fade(drawer.GetStdColor(TwStdColor::Text), 80),
-                             TwColorOp::Alphablend);
+        drawer.FillRectangle(places.iconColumn, Fade(drawer.GetStdColor(TwStdColor::Text), 80));
     if (const TwContent content = item.GetContent()) {
         const int room = places.content.GetWidth();
         DrawContent(*Shorten(content, drawer, room), drawer, places.content);

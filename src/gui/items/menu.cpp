@@ -124,7 +124,7 @@ void TwMenu::List::DrawRow(TwDrawer& drawer, int index, TwItemPlaces places) {
     if (item.kind == TwMenuItem::Kind::Separator) {
         const int middle = (row.top + row.bottom) / 2;
         drawer.FillRectangle({row.left + 2, middle, row.right - 2, middle},
-                             Fade(drawer.GetStdColor(TwStdColor::Shape), 56), TwColorOp::Alphablend);
+                             Fade(drawer.GetStdColor(TwStdColor::Shape), 56));
     }
     if (item.kind == TwMenuItem::Kind::WithIconColumn) {
         places.iconColumn = places.content;
@@ -137,7 +137,7 @@ void TwMenu::List::DrawRow(TwDrawer& drawer, int index, TwItemPlaces places) {
     if (!item.submenu) return;
     const TwBitmap& icon = *drawer.GetStdIcon(TwStdIcon::Right);
     drawer.AlignedBitBlt({places.content.right + 1, row.top, row.right, row.bottom}, icon, icon.GetBounds(),
-                         0, uint8_t(drawer.GetControlAlpha()), TwColorOp::Alphablend);
+                         0, uint8_t(drawer.GetControlAlpha()));
 }
 
 bool TwMenu::List::OnSystemEvent(const TwSystemEvent& event) {

@@ -188,7 +188,7 @@ void TwTabSet::DrawTab(TwDrawer& drawer, int index) {
     if (!isPlain)
         GetStyle().DrawTab(*this, drawer, shape, isSelected);
     else if (isSelected)
-        drawer.FillRectangle(shape, drawer.GetStdColor(TwStdColor::Shape), TwColorOp::Alphablend);
+        drawer.FillRectangle(shape, drawer.GetStdColor(TwStdColor::Shape));
     TwContentData content = *tabs_[index].content;
     content.placement = 0;          // in the middle
     marked = isPlain && isSelected; // dark on the colour of shapes
@@ -197,14 +197,13 @@ void TwTabSet::DrawTab(TwDrawer& drawer, int index) {
     if (!tabs_[index].mark) return;
     const TwBitmap& icon = *drawer.GetStdIcon(TwStdIcon::Enable);
     drawer.AlignedBitBlt(GetMarkRect(index), icon, icon.GetBounds(), TwFitRight,
-                         *tabs_[index].mark ? 255 : 60, TwColorOp::Alphablend);
+                         *tabs_[index].mark ? 255 : 60);
 }
 
 void TwTabSet::Paint(TwDrawer& drawer) {
     if (tabs_.empty()) return;
     if (GetControlType() != TwControlType::TabSet)
-        drawer.FillRectangle(GetBounds(), Fade(drawer.GetStdColor(TwStdColor::Shape), 30),
-                             TwColorOp::Alphablend);
+        drawer.FillRectangle(GetBounds(), Fade(drawer.GetStdColor(TwStdColor::Shape), 30));
     for (int i = 0; i < row_.GetCount(); ++i)
         if (i != GetSelected()) DrawTab(drawer, i);
     if (HasSelected()) DrawTab(drawer, GetSelected()); // over its neighbors

@@ -66,15 +66,14 @@ void TwSTMLObject::Draw(const TwSTMLContext& context, const TwRect& box, bool in
     case Kind::Indicator: return DrawIndicator(context, rect);
     case Kind::Rectangle:
         if (borderColor.alpha) {
-            drawer.Rectangle(rect, borderColor, TwColorOp::Alphablend);
+            drawer.Rectangle(rect, borderColor);
             rect = rect.Grow(-1);
         }
-        if (color.alpha) drawer.FillRectangle(rect, color, TwColorOp::Alphablend);
+        if (color.alpha) drawer.FillRectangle(rect, color);
         return;
     case Kind::Image:
         if (const TwBitmap* image = FindImage(context))
-            drawer.StretchBlt(rect, *image, image->GetBounds(), uint8_t(drawer.GetControlAlpha()),
-                              TwColorOp::Alphablend);
+            drawer.StretchBlt(rect, *image, image->GetBounds(), uint8_t(drawer.GetControlAlpha()));
     }
 }
 
@@ -83,8 +82,7 @@ void TwSTMLObject::DrawLine(const TwSTMLContext& context, const TwRect& rect, bo
     if (!ink.alpha) return;
     if (inverted) ink = Complement(ink);
     const int top = (rect.top + rect.bottom - thickness) / 2;
-    context.drawer.FillRectangle({rect.left + spaceX, top, rect.right - spaceX, top + thickness - 1}, ink,
-                                 TwColorOp::Alphablend);
+    context.drawer.FillRectangle({rect.left + spaceX, top, rect.right - spaceX, top + thickness - 1}, ink);
 }
 
 /// A bar from the middle value to the value.
@@ -104,8 +102,7 @@ void TwSTMLObject::DrawIndicator(const TwSTMLContext& context, TwRect rect) cons
     }
     if (!borderColor.alpha) return;
     rect = rect.Grow(-1);
-    drawer.Rectangle(rect, borderColor, TwColorOp::Alphablend);
+    drawer.Rectangle(rect, borderColor);
     if (hasScale)
-        drawer.FillRectangle({middleX - 1, rect.top + 1, middleX + 1, rect.bottom - 1}, borderColor,
-                             TwColorOp::Alphablend);
+        drawer.FillRectangle({middleX - 1, rect.top + 1, middleX + 1, rect.bottom - 1}, borderColor);
 }

@@ -183,7 +183,7 @@ void TwSTMLParagraph::DrawLine(const TwSTMLContext& context, const Line& line, T
             if (!span.reversed) return;
             const TwColor text = drawer.GetStdColor(TwStdColor::Text);
             drawer.FillRectangle({x, place.top, x + width - 1, place.bottom},
-                                 inverted ? Complement(text) : text, TwColorOp::Alphablend);
+                                 inverted ? Complement(text) : text);
         };
         if (span.object) {
             const int width = span.object->GetOwnSize(context).x;
@@ -216,7 +216,7 @@ void TwSTMLParagraph::DrawLine(const TwSTMLContext& context, const Line& line, T
                 const int imageX = x + glyph.left, imageY = top + glyph.top;
                 drawer.AlphaMask({imageX, imageY, imageX + glyph.image->GetWidth() - 1,
                                   imageY + glyph.image->GetHeight() - 1},
-                                 *glyph.image, {}, color, TwColorOp::Alphablend);
+                                 *glyph.image, {}, color);
             }
             x += advance + gap;
         }

@@ -188,7 +188,7 @@ void TwTexturedStyle::DrawFrame(const TwFrameTextures& frame, const TwControl& c
     const Size corner{control.GetSize().x - 3, control.GetSize().y - 3};
     const int size = drawer.ScaleY(4);
     const Size grip[] = {{corner.x - size, corner.y}, corner, {corner.x, corner.y - size}};
-    drawer.FillPolygon(grip, color, Alphablend);
+    drawer.FillPolygon(grip, color);
 }
 
 void TwTexturedStyle::UpdateControlLook(TwControl& control) {
@@ -325,8 +325,7 @@ void TwTexturedStyle::DrawCheckBox(const TwControl& control, TwDrawer& drawer, i
     const TwRect place{0, top, size, std::min(top + size, height) - 1};
     const TwTextureElement& mark = textures.marks[state == 0 || state == 2 ? state : 1];
     if (picture)
-        drawer.AlignedBitBlt(place, *picture, picture->GetBounds(), 0, uint8_t(drawer.GetControlAlpha()),
-                             Alphablend);
+        drawer.AlignedBitBlt(place, *picture, picture->GetBounds(), 0, uint8_t(drawer.GetControlAlpha()));
     else
         mark.DrawAligned(drawer, place, 0, drawer.GetDrawState());
 }
@@ -352,7 +351,7 @@ void TwTexturedStyle::DrawScrollBar(const TwControl& bar, TwDrawer& drawer, int 
 void TwTexturedStyle::DrawItemCheckBox(const TwControl&, TwDrawer& drawer, const TwRect& rect, int state) {
     const TwBitmap& picture = *textures_.itemChecks[state == 0 || state == 2 ? state : 1];
     drawer.StretchBlt(rect, picture, picture.GetBounds(),
-                      Fade(textures_.itemCheckAlpha, drawer.GetDrawState()), Alphablend);
+                      Fade(textures_.itemCheckAlpha, drawer.GetDrawState()));
 }
 
 void TwTexturedStyle::DrawListItem(const TwControl& control, TwDrawer& drawer, const TwRect& rect,
@@ -371,11 +370,11 @@ void TwTexturedStyle::DrawTreeExpander(const TwControl&, TwDrawer& drawer, const
     const Size middle{(box.left + box.right) / 2, (box.top + box.bottom) / 2};
     TwColor color = textures_.treeFillColor;
     color.alpha = Fade(color.alpha, state);
-    drawer.FillCircle(middle, ScaleY(12) / 2, color, Alphablend);
+    drawer.FillCircle(middle, ScaleY(12) / 2, color);
     const TwBitmap& sign = *GetStdIcon(open ? TwStdIcon::Minus : TwStdIcon::Plus);
     const Size size = sign.GetSize();
     const int left = middle.x - (size.x - 1) / 2, top = middle.y - (size.y - 1) / 2;
-    drawer.BitBlt(TwRect::At({left, top}, size), sign, {}, Fade(255, state), Alphablend);
+    drawer.BitBlt(TwRect::At({left, top}, size), sign, {}, Fade(255, state));
 }
 
 // Every other pixel is half as strong.
@@ -388,7 +387,7 @@ void TwTexturedStyle::DrawTreeLine(const TwControl&, TwDrawer& drawer, TwVector2
     const int steps = std::max({std::abs(way.x), std::abs(way.y), 1});
     for (int i = 0; i <= steps; ++i) {
         const Size at{from.x + way.x * i / steps, from.y + way.y * i / steps};
-        drawer.FillRectangle({at.x, at.y, at.x, at.y}, colors[(at.x + at.y) & 1], Alphablend);
+        drawer.FillRectangle({at.x, at.y, at.x, at.y}, colors[(at.x + at.y) & 1]);
     }
 }
 

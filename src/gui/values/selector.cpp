@@ -91,9 +91,8 @@ TwVector2DT<int> TwSelector::GetContentMinimalSize() {
 
 void TwSelector::Paint(TwDrawer& drawer) {
     const TwColor color = drawer.GetStdColor(TwStdColor::Shape);
-    constexpr auto Blend = TwColorOp::Alphablend;
     if (const int tints = IsFocused() + isTinted)
-        drawer.FillRectangle(GetClientRect(), Fade(color, 15 * tints), Blend);
+        drawer.FillRectangle(GetClientRect(), Fade(color, 15 * tints));
     shown_ = GetSelected();
     for (int i = 0; i < GetCount(); ++i) {
         const TwRect cell = GetItemRect(i);
@@ -102,11 +101,11 @@ void TwSelector::Paint(TwDrawer& drawer) {
             const int middle = (cell.top + cell.bottom) / 2;
             const TwColor light = Shade(color, 40);
             drawer.FillRectangleGradient({cell.left, cell.top, cell.right, middle}, color, light,
-                                         TwDrawer::TopToBottom, Blend);
+                                         TwDrawer::TopToBottom);
             drawer.FillRectangleGradient({cell.left, middle + 1, cell.right, cell.bottom}, light, color,
-                                         TwDrawer::TopToBottom, Blend);
+                                         TwDrawer::TopToBottom);
         } else if (!isRaised && (isSelected || i == hovered_)) {
-            drawer.FillRectangle(cell, Fade(color, isSelected ? 90 : 30), Blend);
+            drawer.FillRectangle(cell, Fade(color, isSelected ? 90 : 30));
         }
         marked = isRaised && isSelected; // the text turns to what can be read there
         DrawContent(*items_[i], drawer, cell);

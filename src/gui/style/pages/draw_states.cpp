@@ -58,8 +58,7 @@ private:
 };
 
 void Write(TwDrawer& drawer, TwStdFont font, const TwRect& rect, const TwString& text, uint8_t flags) {
-    drawer.AlignedTextOut(drawer.GetStdFont(font), rect, text, flags, drawer.GetStdColor(TwStdColor::Text),
-                          TwColorOp::Alphablend);
+    drawer.AlignedTextOut(drawer.GetStdFont(font), rect, text, flags, drawer.GetStdColor(TwStdColor::Text));
 }
 
 Sample::Draw Text(const char* text, TwStdFont font = TwStdFont::Normal, uint8_t flags = Centered) {
@@ -253,8 +252,7 @@ void DrawStates(const TwString& path, const TwString& scale, const TwString& out
     for (int i = 0; i < int(TwStdColor::Count); ++i)
         page.Add(TwControlType::Static, 12 + 85 * i, 960, 78, 40, [=](Sample& control, TwDrawer& drawer) {
             const TwRect rect = control.GetBounds();
-            drawer.FillRectangle({0, 0, rect.right, rect.bottom / 2}, drawer.GetStdColor(TwStdColor(i)),
-                                 TwColorOp::Alphablend);
+            drawer.FillRectangle({0, 0, rect.right, rect.bottom / 2}, drawer.GetStdColor(TwStdColor(i)));
             Write(drawer, TwStdFont::Small, {0, rect.bottom / 2, rect.right, rect.bottom},
                   TwVocabularyOf<TwStdColorNames>.GetName(i), Beside);
         });
