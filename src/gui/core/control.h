@@ -146,6 +146,8 @@ public:
     void CaptureMouse();
     void ReleaseMouseCapture();
     bool HasMouseCapture() const;
+    /// From a press of the left button in here until that is let go.
+    bool IsPressed() const { return pressedButtons_ & TwSystemEvent::LeftButton; }
     bool IsMouseInside() const { return mouseInside_; }
     TwControl* GetChildAt(TwVector2DT<int> windowPoint) const;
     TwControl* GetDeepestControlAt(TwVector2DT<int> windowPoint);

@@ -16,7 +16,7 @@ uint8_t TwControl::GetDrawState() const {
     if (IsEnabledInTree()) state |= TwDrawEnabled;
     if (IsFocused()) state |= TwDrawFocused;
     if (mouseInside_ && hoverLook) state |= TwDrawHovered;
-    if ((pressedButtons_ & TwSystemEvent::LeftButton) && pressedLook) state |= TwDrawPressed;
+    if (IsPressed() && pressedLook) state |= TwDrawPressed;
     return state;
 }
 

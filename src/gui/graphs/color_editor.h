@@ -42,7 +42,6 @@ private:
     TwBitmap square_, strip_;
     TwColor::HSV drawn_{};
     ColorField::Channel drawnStrip_{};
-    bool isHeld_ = false;
 };
 
 /// Edits a colour with sliders, by its looks, as a text and from a palette. `OnNotify` tells of each change

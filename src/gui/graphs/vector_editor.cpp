@@ -51,12 +51,7 @@ void TwVector2DEditor::Paint(TwDrawer& drawer) {
 }
 
 bool TwVector2DEditor::OnSystemEvent(const TwSystemEvent& event) {
-    if (event.type == TwSystemEvent::LeftDown || event.type == TwSystemEvent::LeftDoubleClick)
-        isHeld_ = true;
-    else if (event.type == TwSystemEvent::LeftUp || event.type == TwSystemEvent::MouseLeave ||
-             event.type == TwSystemEvent::Hidden)
-        isHeld_ = false;
-    if (!isHeld_ || !(event.IsPress() || event.type == TwSystemEvent::MouseMove))
+    if (!IsPressed() || !(event.IsPress() || event.type == TwSystemEvent::MouseMove))
         return TwControl::OnSystemEvent(event);
     const TwVector2DT<int> point = ToControl(event), center = GetCenter();
     const double y = point.y - center.y;
