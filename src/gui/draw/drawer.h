@@ -142,6 +142,10 @@ void DrawTinted(TwDrawer& drawer, const TwRect& dest, const TwBaseBitmap& image,
 void DrawRing(TwDrawer& drawer, const TwRect& rect, int radius, int width, TwColor color,
               TwColorOp op = TwColorOp::Alphablend);
 
+/// Fills with a colour that changes by so many steps towards the middle, so that the area looks raised.
+void DrawRaised(TwDrawer& drawer, const TwRect& rect, TwColor color, int steps = 16,
+                TwColorOp op = TwColorOp::Alphablend);
+
 /// Narrows the clip rectangle for the rest of a scope.
 class TwDrawerClipGuard {
 public:

@@ -22,9 +22,6 @@ inline int LimitLength(int64_t length) {
     return int(std::clamp<int64_t>(length, -int64_t(MaxLength), MaxLength));
 }
 
-/// Fills with a colour that changes a little towards the middle, so that the area looks raised.
-void DrawRaised(TwDrawer& drawer, const TwRect& rect, TwColor color);
-
 /// A part of a document that stands on its own below the one before.
 class TwSTMLItem : public TwObject {
 public:

@@ -98,12 +98,7 @@ void TwSelector::Paint(TwDrawer& drawer) {
         const TwRect cell = GetItemRect(i);
         const bool isSelected = i == shown_;
         if (isRaised && isSelected) {
-            const int middle = (cell.top + cell.bottom) / 2;
-            const TwColor light = Shade(color, 40);
-            drawer.FillRectangleGradient({cell.left, cell.top, cell.right, middle}, color, light,
-                                         TwDrawer::TopToBottom);
-            drawer.FillRectangleGradient({cell.left, middle + 1, cell.right, cell.bottom}, light, color,
-                                         TwDrawer::TopToBottom);
+            DrawRaised(drawer, cell, color, 40);
         } else if (!isRaised && (isSelected || i == hovered_)) {
             drawer.FillRectangle(cell, Fade(color, isSelected ? 90 : 30));
         }
