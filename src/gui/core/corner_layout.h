@@ -60,7 +60,6 @@ public:
 
     TwRect Arrange(TwControl& owner, TwRect area) override;
     void AddNeeds(TwControl& owner, TwLayoutNeeds& needs, Measure measure) override;
-    uint8_t GetPlasticity() const override { return 0; }
 
 private:
     int left_, top_, right_, bottom_;

@@ -306,14 +306,3 @@ void TwLayoutGrid::AddNeeds(TwControl&, TwLayoutNeeds& needs, Measure measure) {
     needs.TakeStrip(1, height);
     needs.inner.x = std::max(needs.inner.x, GetWidth(columns, 0, GetUsedColumnCount(columns)));
 }
-
-uint8_t TwLayoutGrid::GetPlasticity() const {
-    uint8_t plasticity = 0;
-    ForEachCell([&](const Row&, int, TwControl& control) {
-        if (!control.IsVisible()) return;
-        const uint8_t own = control.GetPlasticity();
-        if (control.layoutRatio.x > 0) plasticity |= own & 1;
-        if (verticalFill && control.layoutRatio.y > 0) plasticity |= own & 2;
-    });
-    return plasticity;
-}

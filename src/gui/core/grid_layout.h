@@ -31,7 +31,7 @@ public:
 
     TwRect Arrange(TwControl& owner, TwRect area) override;
     void AddNeeds(TwControl& owner, TwLayoutNeeds& needs, Measure measure) override;
-    uint8_t GetPlasticity() const override;
+    uint8_t GetPlasticity() const override { return TwLayout::GetPlasticity() & (verticalFill ? 3 : 1); }
 
     bool verticalFill = false; // rows with a ratio share the height
     int columnGroupCount = 0;  // columns that many places apart are alike; 0: none are

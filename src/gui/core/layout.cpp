@@ -66,6 +66,17 @@ int TwLayout::Measured(const TwControl& control, int axis, Measure measure) {
     return (keepsSize ? std::max(minimal, current) : minimal) + border;
 }
 
+uint8_t TwLayout::GetPlasticity() const {
+    uint8_t plasticity = 0;
+    for (TwControl* control : controls_) {
+        if (!control->IsVisible()) continue;
+        const uint8_t own = control->GetPlasticity();
+        if (control->layoutRatio.x > 0) plasticity |= own & 1;
+        if (control->layoutRatio.y > 0) plasticity |= own & 2;
+    }
+    return plasticity;
+}
+
 void TwLayout::PlaceControl(TwControl& control, const TwRect& cell) {
     TwRect place = cell;
     for (const int axis : {0, 1}) {

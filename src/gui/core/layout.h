@@ -41,7 +41,7 @@ public:
     virtual TwRect Arrange(TwControl& owner, TwRect area) = 0;
     virtual void AddNeeds(TwControl& owner, TwLayoutNeeds& needs, Measure measure) = 0;
     /// Which ways more room is of use: 1 across, 2 down.
-    virtual uint8_t GetPlasticity() const = 0;
+    virtual uint8_t GetPlasticity() const;
 
     /// By the control's alignment and its share in both directions.
     static void PlaceControl(TwControl& control, const TwRect& cell);

@@ -109,14 +109,6 @@ void TwLayoutSide::AddNeeds(TwControl& owner, TwLayoutNeeds& needs, Measure meas
     inner = std::max(inner, GetMinimalLength(MeasureRow(thickness, measure), measure));
 }
 
-uint8_t TwLayoutSide::GetPlasticity() const {
-    const uint8_t bit = 1 << axis_;
-    for (TwControl* control : controls_)
-        if (control->IsVisible() && Along(control->layoutRatio, axis_) > 0 && control->GetPlasticity() & bit)
-            return bit;
-    return 0;
-}
-
 // All there is.
 
 TwRect TwLayoutClient::Arrange(TwControl&, TwRect area) {
@@ -134,15 +126,4 @@ void TwLayoutClient::AddNeeds(TwControl&, TwLayoutNeeds& needs, Measure measure)
     needs.TakeStrip(!axis_, thickness + GetSpacing());
     int& inner = Along(needs.inner, axis_);
     inner = std::max(inner, GetMinimalLength(sums, measure));
-}
-
-uint8_t TwLayoutClient::GetPlasticity() const {
-    uint8_t plasticity = 0;
-    for (TwControl* control : controls_) {
-        if (!control->IsVisible()) continue;
-        const uint8_t own = control->GetPlasticity();
-        if (control->layoutRatio.x > 0) plasticity |= own & 1;
-        if (control->layoutRatio.y > 0) plasticity |= own & 2;
-    }
-    return plasticity;
 }

@@ -37,7 +37,7 @@ public:
 
     TwRect Arrange(TwControl& owner, TwRect area) override;
     void AddNeeds(TwControl& owner, TwLayoutNeeds& needs, Measure measure) override;
-    uint8_t GetPlasticity() const override;
+    uint8_t GetPlasticity() const override { return TwLayout::GetPlasticity() & (1 << axis_); }
 
 private:
     bool IsAtStart() const { return side_ == Left || side_ == Top; }
@@ -66,7 +66,6 @@ public:
 
     TwRect Arrange(TwControl& owner, TwRect area) override;
     void AddNeeds(TwControl& owner, TwLayoutNeeds& needs, Measure measure) override;
-    uint8_t GetPlasticity() const override;
 };
 
 struct TwLayoutHorizontal : TwLayoutClient {
