@@ -34,15 +34,16 @@ namespace {
 // Making them.
 
 template<class T> TwLayout* MakeLayout(TwControl& parent) { return new T(&parent); }
-template<class T> TwControl* Make(TwControl& parent, const TwString& name, const TwXMLItem&) {
-    return new T(&parent, name);
+template<class T, auto... More> TwControl* Make(TwControl& parent, const TwString& name, const TwXMLItem&) {
+    return new T(&parent, name, More...);
+}
+/// Without a text yet.
+template<class T, auto... More>
+TwControl* MakeWithText(TwControl& parent, const TwString& name, const TwXMLItem&) {
+    return new T(&parent, name, TwString(), More...);
 }
 template<class T> TwControl* MakeWithContent(TwControl& parent, const TwString& name, const TwXMLItem&) {
     return new T(&parent, name, TextContent({}));
-}
-
-template<class T> TwControl* MakeWithValue(TwControl& parent, const TwString& name, const TwXMLItem&) {
-    return new T(&parent, name, nullptr);
 }
 
 // Reading what is special to them.
@@ -327,27 +328,12 @@ constexpr Element Elements[] = {
     {"panel", {}, Make<TwPanel>, {}},
     {"container", {}, Make<TwContainer>, {}},
     {"static", {}, MakeWithContent<TwStatic>, LoadAs<TwStatic, LoadContent>},
-    {"multilinestatic",
-     {},
-     [](TwControl& parent, const TwString& name, const TwXMLItem&) -> TwControl* {
-         return new TwStaticMultiLine(&parent, name, {});
-     },
-     LoadAs<TwStatic, LoadContent>},
+    {"multilinestatic", {}, MakeWithText<TwStaticMultiLine>, LoadAs<TwStatic, LoadContent>},
     {"button", {}, MakeWithContent<TwButton>, LoadAs<TwButton, LoadButton>},
     {"repeaterbutton", {}, MakeWithContent<TwRepeaterButton>, LoadAs<TwButton, LoadButton>},
     {"checkbox", {}, MakeWithContent<TwCheckBox>, LoadAs<TwCheckBox, LoadCheckBox>},
-    {"edit",
-     {},
-     [](TwControl& parent, const TwString& name, const TwXMLItem&) -> TwControl* {
-         return new TwEdit(&parent, name, {}, true);
-     },
-     LoadAs<TwEdit, LoadEdit>},
-    {"multilineedit",
-     {},
-     [](TwControl& parent, const TwString& name, const TwXMLItem&) -> TwControl* {
-         return new TwMultiLineEdit(&parent, name, {}, true);
-     },
-     LoadAs<TwEdit, LoadEdit>},
+    {"edit", {}, MakeWithText<TwEdit, true>, LoadAs<TwEdit, LoadEdit>},
+    {"multilineedit", {}, MakeWithText<TwMultiLineEdit, true>, LoadAs<TwEdit, LoadEdit>},
     {"comboedit", {}, Make<TwComboEdit>, LoadAs<TwComboEdit, LoadComboEdit>},
     {"tabset", {}, Make<TwTabSet>, LoadAs<TwTabSet, LoadTabSet>},
     {"listbox", {}, Make<TwListBox>, LoadAs<TwListBox, LoadListWithItems>},
@@ -355,24 +341,14 @@ constexpr Element Elements[] = {
     {"menubar", {}, Make<TwMenuBar>, LoadAs<TwMenuBar, LoadMenuBar>},
     {"progressbar", {}, Make<TwProgressBar>, LoadAs<TwProgressBar, LoadProgressBar>},
     {"scrollbar", {}, MakeScrollBar, LoadAs<TwScrollBar, LoadScrollBar>},
-    {"tracker", {}, MakeWithValue<TwTracker>, LoadAs<TwControlValue, LoadValues>},
-    {"rotator", {}, MakeWithValue<TwRotator>, LoadAs<TwControlValue, LoadValues>},
-    {"knob", {}, MakeWithValue<TwKnob>, LoadAs<TwControlValue, LoadValues>},
-    {"switcher", {}, MakeWithValue<TwSwitcher>, LoadAs<TwControlValue, LoadValues>},
+    {"tracker", {}, Make<TwTracker, nullptr>, LoadAs<TwControlValue, LoadValues>},
+    {"rotator", {}, Make<TwRotator, nullptr>, LoadAs<TwControlValue, LoadValues>},
+    {"knob", {}, Make<TwKnob, nullptr>, LoadAs<TwControlValue, LoadValues>},
+    {"switcher", {}, Make<TwSwitcher, nullptr>, LoadAs<TwControlValue, LoadValues>},
     {"zoomer", {}, MakeZoomer, LoadAs<TwZoomer, LoadZoomer>},
     {"splitter", {}, Make<TwSplitter>, LoadAs<TwSplitter, LoadSplitter>},
-    {"directorytree",
-     {},
-     [](TwControl& parent, const TwString& name, const TwXMLItem&) -> TwControl* {
-         return new TwDirectoryTreeControl(&parent, name, {});
-     },
-     LoadAs<TwDirectoryTreeControl, LoadTree>},
-    {"filelistbox",
-     {},
-     [](TwControl& parent, const TwString& name, const TwXMLItem&) -> TwControl* {
-         return new TwFileListBox(&parent, name, false, true);
-     },
-     LoadAs<TwFileListBox, LoadList>},
+    {"directorytree", {}, MakeWithText<TwDirectoryTreeControl>, LoadAs<TwDirectoryTreeControl, LoadTree>},
+    {"filelistbox", {}, Make<TwFileListBox, false, true>, LoadAs<TwFileListBox, LoadList>},
     {"fileselector", {}, Make<TwFileSelector>, {}},
     {"grapheditor", {}, Make<TwGraphEditor>, {}},
     {"coloreditor", {}, Make<TwColorEditor>, LoadAs<TwColorEditor, LoadColorEditor>},
