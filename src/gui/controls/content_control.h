@@ -3,6 +3,8 @@
 #include "gui/core/content.h"
 #include "gui/core/control.h"
 
+#include <functional>
+
 /// The base of every control that shows one content: texts, buttons, values.
 class TwControlContent : public TwControl {
 public:
@@ -13,6 +15,9 @@ public:
     void SetContent(TwContent content);
     /// To change the content that it has, not that of others who share it.
     TwContentData& EditContent();
+
+    /// The width at which it wraps, made of the one that it has without.
+    std::function<int(int natural)> getWrapWidth;
 
 protected:
     /// Fits a content to the kind of control, before it is shown.
