@@ -74,9 +74,7 @@ void TwControl::SetVisible(bool visible) {
 /// For what lies in it, too: drags end, menus close.
 void TwControl::SendHidden() {
     const TwControlWatch watch(*this);
-    TwSystemEvent event;
-    event.type = TwSystemEvent::Hidden;
-    HandleEvent(event);
+    HandleEvent({TwSystemEvent::Hidden});
     for (size_t i = 0; watch && i < children_.size(); ++i)
         if (children_[i]->visible_) children_[i]->SendHidden();
 }
@@ -97,9 +95,7 @@ void TwControl::SetCollapsed(bool collapsed) {
     collapsed_ = collapsed;
     OnCollapsedChanged();
     if (!watch || !window_->paintingEnabled_) return;
-    TwSystemEvent event;
-    event.type = TwSystemEvent::CollapsedChanged;
-    HandleEvent(event);
+    HandleEvent({TwSystemEvent::CollapsedChanged});
     if (watch) (parent_ ? *parent_ : *this).Relayout();
 }
 

@@ -152,11 +152,8 @@ void TwControl::SetFocus() {
     if (IsFocused() || !CanTakeFocus()) return;
     TwControl* const old = std::exchange(window_->focused_, this);
     const TwControlWatch watch(*this);
-    TwSystemEvent event;
-    event.type = TwSystemEvent::FocusLost;
-    if (old) old->HandleEvent(event);
-    event.type = TwSystemEvent::FocusGained;
-    if (watch && IsFocused()) HandleEvent(event);
+    if (old) old->HandleEvent({TwSystemEvent::FocusLost});
+    if (watch && IsFocused()) HandleEvent({TwSystemEvent::FocusGained});
 }
 
 /// The order is that of the tree, parents first, in a circle.
@@ -193,22 +190,19 @@ bool TwControl::HasMouseCapture() const { return window_->capture_ == this; }
 void TwControl::SetHoverChild(TwControl* child) {
     if (child == hoverChild_) return;
     const TwControlWatch watch(*this), childWatch(child ? *child : *this);
-    TwSystemEvent event;
     if (TwControl* const old = hoverChild_) {
         const TwControlWatch oldWatch(*old);
         old->SetHoverChild(nullptr);
         if (oldWatch) {
             old->mouseInside_ = false;
-            event.type = TwSystemEvent::MouseLeave;
-            old->HandleEvent(event);
+            old->HandleEvent({TwSystemEvent::MouseLeave});
         }
         if (!watch) return;
     }
     hoverChild_ = childWatch ? child : nullptr;
     if (!hoverChild_) return;
     child->mouseInside_ = true;
-    event.type = TwSystemEvent::MouseEnter;
-    child->HandleEvent(event);
+    child->HandleEvent({TwSystemEvent::MouseEnter});
 }
 
 bool TwControl::SetMousePosition(TwVector2DT<int> point) {
