@@ -7,6 +7,7 @@
 #include "core/sync.h"
 
 #include <cstdint>
+#include <type_traits>
 #include <utility>
 
 // How objects tell each other what happened.
@@ -161,11 +162,15 @@ public:
     TwHandlerList(const TwHandlerList&) = delete;
     TwHandlerList& operator=(const TwHandlerList&) = delete;
 
-    /// `Method` is a member function of the target that takes a `const P&`. Connected twice, it runs twice.
+    /// `Method` is a member function of the target that takes a `const P&`, or nothing. Connected twice, it
+    /// runs twice.
     template<auto Method, class T> void Connect(T* target, const H& additionals = {}) {
         TwGlobalLockGuard lock;
         handlers_.Append({additionals, target, [](TwEventTarget* object, const P& params) {
-                              (static_cast<T*>(object)->*Method)(params);
+                              if constexpr (std::is_invocable_v<decltype(Method), T*>)
+                                  (static_cast<T*>(object)->*Method)();
+                              else
+                                  (static_cast<T*>(object)->*Method)(params);
                           }});
         target->AddConnection(this);
     }

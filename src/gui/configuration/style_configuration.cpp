@@ -94,7 +94,7 @@ void TwBaseStyleConfiguration::AddColors(TwControl& parent) {
         button->inDocumentation = i == 0; // the others are alike
         button->SetHelpText(
             Translate("<name>Color button</name> shows a color editor to configure the particular color."));
-        button->OnNotify.Connect<&TwBaseStyleConfiguration::OnChanged>(this);
+        button->OnNotify.Connect<&TwBaseStyleConfiguration::ApplyChoice>(this);
         AddControlWithLabel(&parent, TextContent(Translate(TwString::Literal(names[i]))), button);
     }
     presetBar_.emplace(parent, presets_, ShowColorPreset);
@@ -168,7 +168,7 @@ void TwBaseStyleConfiguration::ReadStyle() {
 
 /// Another window, or another instance, has changed it: there is nothing to take back any more. Where the
 /// host only draws everything at another scale, the settings stay.
-void TwBaseStyleConfiguration::OnStyle(const TwOnNotifyParams&) {
+void TwBaseStyleConfiguration::OnStyle() {
     TwXMLItem settings;
     style_.SaveSettings(settings);
     const auto isKnown = [&](const TwAttribute* attribute) {
@@ -265,7 +265,7 @@ TwControl* TwTexturedStyleConfiguration::AddStyles(TwControl* parent) {
     for (const TwString& name : TwTexturedStyle::ListStyles())
         items.push_back(std::make_unique<TwListBoxItem>(name));
     styles_->SetItems(std::move(items));
-    styles_->OnSelect.Connect<&TwTexturedStyleConfiguration::OnChanged>(this);
+    styles_->OnSelect.Connect<&TwTexturedStyleConfiguration::ApplyChoice>(this);
     return styles_;
 }
 
@@ -300,7 +300,7 @@ TwControl* TwTexturedStyleConfiguration::AddSizes(TwControl* parent) {
 }
 
 /// A second click shall still find the slider where the first one has met it.
-void TwTexturedStyleConfiguration::OnSize(const TwOnNotifyParams&) {
+void TwTexturedStyleConfiguration::OnSize() {
     hasNewSize_ = true;
     SetTimer(0);
     if (!isHeld_) SetTimer(TwSystemEvent::DoubleClickTime);

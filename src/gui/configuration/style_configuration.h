@@ -42,12 +42,11 @@ protected:
     /// It closes with its changes.
     virtual void Finish() {}
     virtual void LoadSettings(const TwXMLItem& settings) { style_.TwBaseStyle::LoadSettings(settings); }
-    void OnChanged(const TwOnNotifyParams&) { ApplyChoice(); }
 
 private:
     void AddDefinitionButtons(TwLayout& row);
     void Apply(const TwXMLItem& settings);
-    void OnStyle(const TwOnNotifyParams&);
+    void OnStyle();
     void TakeBack();
     bool LoadPreset(const TwXMLItem& preset);
     TwTask<> LoadDefinition();
@@ -81,7 +80,7 @@ private:
         return true;
     }
     void OnTimer() override { Finish(); }
-    void OnSize(const TwOnNotifyParams&);
+    void OnSize();
 
     TwTexturedStyle& style_;
     double scaleX_ = 1, scaleY_ = 1;

@@ -64,7 +64,7 @@ protected:
     bool isPushed_ = false, isPushedByEnter_ = false;
 
 private:
-    void OnClicked(const TwOnClickParams&) {
+    void OnClicked() {
         if (const std::function<void()> call = onClick) call(); // a copy: it may delete the button
     }
     bool OnEnter(const TwSystemEvent& event);

@@ -34,9 +34,8 @@ protected:
     void ShowVerticalBar(bool show) { vertical_->SetVisible(show); }
 
 private:
-    void OnScrolled(const TwOnNotifyParams&) { Relayout(); }
-    void OnStyleChanged(const TwOnNotifyParams&);
-    void Fit(const TwOnNotifyParams& = {});
+    void OnStyleChanged();
+    void Fit();
 
     TwLayoutCorner* const corners_;
     TwScrollBar *horizontal_, *vertical_;

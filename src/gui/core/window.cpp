@@ -79,7 +79,7 @@ void TwWindow::EndModal(TwModalValue result) {
     ended_.Post(&gui_.events, {{nullptr, this}});
 }
 
-void TwWindow::FinishModal(const TwOnNotifyParams&) {
+void TwWindow::FinishModal() {
     if (FindBlockingWindow()) return; // a message of the last button, say: once it has been read
     const auto then = std::exchange(then_, {});
     const TwModalValue result = result_;
@@ -183,7 +183,7 @@ void TwWindow::OnSizeChanged() {
 }
 
 /// What the user has made larger keeps its proportion; anything else is as small as it can be.
-void TwWindow::OnStyleChanged(const TwOnNotifyParams&) {
+void TwWindow::OnStyleChanged() {
     const TwVector2DT<int> scale{style_.ScaleX(1000), style_.ScaleY(1000)};
     const TwRect screen = GetWorkArea();
     const int frame = owner_ ? 0 : 65; // hosts have one around theirs, and often bars

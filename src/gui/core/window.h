@@ -150,7 +150,7 @@ private:
     void UpdateHover(TwVector2DT<int> point);
     void UpdateCursor(TwVector2DT<int> point);
     void LayoutWindow();
-    void FinishModal(const TwOnNotifyParams&);
+    void FinishModal();
     void ReopenOwned();
     TwWindow* FindBlockingWindow();
 
@@ -167,7 +167,7 @@ private:
     void SaveStateFile();
     void LoadStateFile();
 
-    void OnStyleChanged(const TwOnNotifyParams&);
+    void OnStyleChanged();
 
     Gui& gui_;
     TwStyle& style_;

@@ -45,10 +45,10 @@ private:
     TwTask<> Accept();
     TwTask<> Confirm();
     void ShowTypes();
-    void OnPathEntered(const TwOnNotifyParams&) { tasks_.Start(EnterPath()); }
-    void OnDirectoryChanged(const TwOnNotifyParams&);
-    void OnFileFocused(const TwOnNotifyParams&);
-    void OnFileExecuted(const TwOnNotifyParams&);
+    void OnPathEntered() { tasks_.Start(EnterPath()); }
+    void OnDirectoryChanged();
+    void OnFileFocused();
+    void OnFileExecuted();
 
     bool SaveState(TwXMLItem& state) override;
     void RestoreState(const TwXMLItem& state) override;

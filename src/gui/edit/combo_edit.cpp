@@ -10,7 +10,7 @@ TwComboEdit::TwComboEdit(TwControl* parent, const TwString& name, const TwString
     button->SetControlType(TwControlType::NoBackground);
     button->tabStop = false;
     button->useParentHelp = true;
-    button->OnClick.Connect<&TwComboEdit::OnButton>(this);
+    button->OnClick.Connect<&TwComboEdit::OpenProposals>(this);
     (new TwLayoutRight(this))->AppendControl(button);
 }
 

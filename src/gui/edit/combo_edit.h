@@ -15,7 +15,6 @@ protected:
 
 private:
     void OpenProposals();
-    void OnButton(const TwOnClickParams&) { OpenProposals(); }
 
     std::vector<TwString> proposals_;
     std::unique_ptr<TwMenu> proposalMenu_;

@@ -100,8 +100,8 @@ private:
     void InsertChar(char16_t c);
     TwTask<> Paste();
     void OpenMenu();
-    void OpenKeyboard(const TwOnClickParams&);
-    void OnScrolled(const TwOnNotifyParams&) { Invalidate(); }
+    void OpenKeyboard();
+    void OnScrolled() { Invalidate(); }
 
     TwTextModel model_;
     std::optional<TwTextLines> lines_; // of several

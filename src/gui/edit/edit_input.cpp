@@ -185,7 +185,7 @@ void TwEdit::OpenMenu() {
     });
 }
 
-void TwEdit::OpenKeyboard(const TwOnClickParams&) {
+void TwEdit::OpenKeyboard() {
     keyboard_ = std::make_unique<TwKeyboardWindow>(*this);
     keyboard_->Open();
 }

@@ -197,13 +197,13 @@ void TwKeyboardWindow::Open() {
                  std::max(std::min(corner.y, room.y - GetSize().y), 0)});
 }
 
-void TwKeyboardWindow::OnChanged(const TwOnNotifyParams&) {
+void TwKeyboardWindow::OnChanged() {
     copy_->CopySettingsTo(edit_);
     edit_.PostNotify();
 }
 
 /// The same as in the edit itself.
-void TwKeyboardWindow::OnEnter(const TwOnNotifyParams&) {
+void TwKeyboardWindow::OnEnter() {
     Close(); // or it would get the key again
     edit_.SetFocus();
     const TwControlWatch watch(*this);

@@ -36,8 +36,8 @@ public:
     void Open();
 
 private:
-    void OnChanged(const TwOnNotifyParams&);
-    void OnEnter(const TwOnNotifyParams&);
+    void OnChanged();
+    void OnEnter();
 
     TwEdit& edit_;
     TwEdit* const copy_;

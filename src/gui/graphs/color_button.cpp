@@ -56,7 +56,7 @@ void TwColorSelectButton::Click(TwVector2DT<int> point) {
     window_->Show();
 }
 
-void TwColorSelectButton::OnColorChanged(const TwOnNotifyParams&) {
+void TwColorSelectButton::OnColorChanged() {
     SetColorLink(window_->GetColor());
     Notify();
 }

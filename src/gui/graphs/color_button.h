@@ -39,7 +39,7 @@ public:
     TwColorWindow* GetSelection() const { return window_.get(); }
 
 private:
-    void OnColorChanged(const TwOnNotifyParams&);
+    void OnColorChanged();
 
     std::unique_ptr<TwColorWindow> window_;
 };

@@ -43,7 +43,7 @@ TwEnvelopeEditorControl::TwEnvelopeEditorControl(TwControl* parent, const TwStri
     }
     SetClientControl(editor_);
     SetEnvelope(envelope);
-    graph.OnChanged.Connect<&TwEnvelopeEditorControl::OnGraphChanged>(this);
+    graph.OnChanged.Connect<&TwEnvelopeEditorControl::Notify>(this);
     editor_->AddGraph(graph);
     SetDefaultSize();
 }
@@ -62,7 +62,7 @@ TwEnvelopeEditor::TwEnvelopeEditor(TwWindow& owner, const TwString& name, const 
     SetCaptionType(TwCaptionType::Normal);
     TwOkCancelButtonBar(this);
     control_ = new TwEnvelopeEditorControl(this, "graph", &envelope, this);
-    control_->OnNotify.Connect<&TwEnvelopeEditor::OnControlChanged>(this);
+    control_->OnNotify.Connect<&TwEnvelopeEditor::Notify>(this);
     SetClientControl(control_);
 }
 

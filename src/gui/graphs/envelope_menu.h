@@ -56,14 +56,12 @@ private:
     template<class Change> void Edit(const Change& change);
 
     void OnCheck(const TwOnNotifyParams& params);
-    void OnButton(const TwOnClickParams& params);
-    void OnType(const TwOnClickParams& params);
+    void OnType();
 
     TwEnvelopeGraph& graph_;
     std::vector<int> points_;
     const TwVector2DT<int> at_;
     int type_ = 0;
     std::vector<std::pair<const TwObject*, Setting>> checks_;
-    std::vector<std::pair<const TwObject*, Command>> buttons_;
     std::unique_ptr<TwMenu> units_;
 };

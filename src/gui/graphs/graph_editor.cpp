@@ -54,7 +54,7 @@ TwGraphEditor::TwGraphEditor(TwControl* parent, const TwString& name)
     auto* const layout = new TwLayoutCorner(this);
     const auto addZoomer = [&](const TwString& zoomerName, bool isVertical, TwLayoutCorner::Edge edge) {
         auto* const zoomer = new TwZoomer(this, zoomerName, isVertical, 1e-8);
-        zoomer->OnNotify.Connect<&TwGraphEditor::OnZoomerNotify>(this);
+        zoomer->OnNotify.Connect<&TwGraphEditor::OnZoomChanged>(this);
         layout->AppendControl(zoomer, edge);
         zoomer->layoutBorder = isVertical ? TwVector2DT<int>{0, 4} : TwVector2DT<int>{4, 0};
         return zoomer;

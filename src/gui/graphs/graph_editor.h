@@ -83,7 +83,6 @@ private:
     void ShowZoomers();
     void PrepareGraphs();
     void OnZoomChanged();
-    void OnZoomerNotify(const TwOnNotifyParams&) { OnZoomChanged(); }
     void ZoomAt(TwVector2DT<int> point, bool in);
     /// The share of the whole range under a point.
     TwVector2DT<double> GetShares(TwVector2DT<int> point) const;

@@ -97,7 +97,7 @@ void TwPeakMeter::Update() {
     if (text != readout_->GetContent()->text) readout_->EditContent().text = text;
 }
 
-void TwPeakMeter::OnReadoutClick(const TwOnClickParams&) {
+void TwPeakMeter::OnReadoutClick() {
     const bool isAlone = GetGui().GetPointer().state & TwSystemEvent::Ctrl;
     for (TwPeakMeter* meter : panel_.meters_)
         if (meter == this || !isAlone) meter->levels_.ClearMaximum();

@@ -33,7 +33,7 @@ private:
     friend TwMeterPanel;
     double GetBarValue(double reading) const;
     TwString FormatMaximum(double maximum) const;
-    void OnReadoutClick(const TwOnClickParams&);
+    void OnReadoutClick();
     void OnMenu(const TwOnClickParams& params);
     void ShowChannels();
 

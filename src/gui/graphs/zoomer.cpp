@@ -15,16 +15,18 @@ TwZoomer::TwZoomer(TwControl* parent, const TwString& name, bool isVertical, dou
     bar_->OnNotify.Connect<&TwZoomer::OnScroll>(this);
     // The outermost first.
     if (buttons & ZoomDefault)
-        zoomDefault_ = AddButton<&TwZoomer::OnZoomDefault>("ZoomDefault", TwStdIcon::ZoomDefault, isVertical);
+        zoomDefault_ = AddButton("ZoomDefault", TwStdIcon::ZoomDefault, isVertical, [this] { ShowAll(); });
     if (buttons & ZoomOut)
-        zoomOut_ = AddButton<&TwZoomer::OnZoomOut>("ZoomOut", TwStdIcon::ZoomOut, isVertical);
-    if (buttons & ZoomIn) zoomIn_ = AddButton<&TwZoomer::OnZoomIn>("ZoomIn", TwStdIcon::ZoomIn, isVertical);
+        zoomOut_ = AddButton("ZoomOut", TwStdIcon::ZoomOut, isVertical, [this] { ZoomOutAt(GetCenter()); });
+    if (buttons & ZoomIn)
+        zoomIn_ = AddButton("ZoomIn", TwStdIcon::ZoomIn, isVertical, [this] { ZoomInAt(GetCenter()); });
     SetClientControl(bar_);
     SetView({});
     SetDefaultSize();
 }
 
-template<auto Handler> TwButton* TwZoomer::AddButton(const TwString& name, TwStdIcon icon, bool isVertical) {
+TwButton* TwZoomer::AddButton(const TwString& name, TwStdIcon icon, bool isVertical,
+                              std::function<void()> zoom) {
     auto* const button = new TwButton(this, name, IconContent(icon));
     if (isVertical) { // as far apart as in a row
         TwContentData& content = button->EditContent();
@@ -34,7 +36,10 @@ template<auto Handler> TwButton* TwZoomer::AddButton(const TwString& name, TwStd
     button->useParentHelp = true;
     button->tabStop = false;
     button->SetControlType(TwControlType::NoBackground);
-    button->OnClick.Connect<Handler>(this);
+    button->onClick = [this, zoom = std::move(zoom)] {
+        zoom();
+        PostNotify();
+    };
     (new TwLayoutSide(this, isVertical ? TwLayoutSide::Bottom : TwLayoutSide::Right))->AppendControl(button);
     return button;
 }
@@ -68,22 +73,7 @@ void TwZoomer::ShowAll() {
     SetView({view_.minimum, view_.maximum, view_.minimum, view_.maximum - view_.minimum});
 }
 
-void TwZoomer::OnZoomIn(const TwOnClickParams&) {
-    ZoomInAt(GetCenter());
-    PostNotify();
-}
-
-void TwZoomer::OnZoomOut(const TwOnClickParams&) {
-    ZoomOutAt(GetCenter());
-    PostNotify();
-}
-
-void TwZoomer::OnZoomDefault(const TwOnClickParams&) {
-    ShowAll();
-    PostNotify();
-}
-
-void TwZoomer::OnScroll(const TwOnNotifyParams&) {
+void TwZoomer::OnScroll() {
     SetPosition(view_.minimum + (view_.maximum - view_.minimum) * bar_->GetPosition() / BarEnd);
     PostNotify();
 }

@@ -3,6 +3,8 @@
 #include "gui/controls/button.h"
 #include "gui/controls/scroll_bar.h"
 
+#include <functional>
+
 /// A part of a range of numbers, with the bar that moves it and the buttons that make it smaller and larger.
 /// What the user does there posts `OnNotify`; who calls an operation knows by himself.
 class TwZoomer : public TwControl {
@@ -43,11 +45,8 @@ private:
     static constexpr int BarEnd = (1 << 30) - 1;
 
     double GetCenter() const { return view_.position + view_.page / 2; }
-    template<auto Handler> TwButton* AddButton(const TwString& name, TwStdIcon icon, bool isVertical);
-    void OnZoomIn(const TwOnClickParams&);
-    void OnZoomOut(const TwOnClickParams&);
-    void OnZoomDefault(const TwOnClickParams&);
-    void OnScroll(const TwOnNotifyParams&);
+    TwButton* AddButton(const TwString& name, TwStdIcon icon, bool isVertical, std::function<void()> zoom);
+    void OnScroll();
 
     const double minimalPage_;
     View view_;

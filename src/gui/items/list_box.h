@@ -111,7 +111,7 @@ private:
     void SetArea(const TwRect& area);
     void SetColumns();
     void UpdateScrollBar();
-    void OnScrollBarNotify(const TwOnNotifyParams&) { SetFirstVisible(scrollBar_->GetPosition()); }
+    void OnScrollBarNotify() { SetFirstVisible(scrollBar_->GetPosition()); }
     void Post(TwEvent<TwOnNotifyParams>& event) { event.Post(&GetGui().events, {{nullptr, this}}); }
 
     // list_box_input.cpp

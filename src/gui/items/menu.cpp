@@ -293,7 +293,7 @@ void TwMenu::Choose(int index) {
 }
 
 /// Submenus follow the focus.
-void TwMenu::OnSelected(const TwOnNotifyParams&) {
+void TwMenu::OnSelected() {
     if (IsOpen()) ShowSubmenu(list_->GetFocusIndex());
 }
 

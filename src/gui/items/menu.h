@@ -82,7 +82,7 @@ private:
     std::function<void(TwModalValue)> Begin(Chosen then);
     TwMenu& GetTop();
     void Choose(int index);
-    void OnSelected(const TwOnNotifyParams&);
+    void OnSelected();
     void ShowSubmenu(int index);
     void CloseSubmenu();
 

@@ -19,7 +19,7 @@ TwStringListBoxWithTree::TwStringListBoxWithTree(TwControl* parent, const TwStri
       tree_(new TwTreeControl(splitter_, "tree")), list_(new TwListBox(splitter_, "list")),
       onlyList_(new TwListBox(this, "listsingle")) {
     tree_->SetRoot(std::make_unique<TwTreeControlItem>(rootText));
-    tree_->OnSelectionChanged.Connect<&TwStringListBoxWithTree::OnGroupSelected>(this);
+    tree_->OnSelectionChanged.Connect<&TwStringListBoxWithTree::FillList>(this);
     tree_->OnItemOpenChanged.Connect<&TwStringListBoxWithTree::OnGroupOpened>(this);
     tree_->minimalClientSize = list_->minimalClientSize = {200, 200};
     onlyList_->minimalClientSize = {300, 200};
@@ -88,7 +88,7 @@ TwStringListBoxWithTreeWindow::TwStringListBoxWithTreeWindow(TwWindow& owner, co
     : TwWindow(owner, name, title), list(new TwStringListBoxWithTree(this, "strings", rootText)) {
     saveSubControlState = false;
     SetShowHelp(GetShowHelp() & ~HelpButton);
-    list->OnChosen.Connect<&TwStringListBoxWithTreeWindow::OnChosen>(this);
+    list->OnChosen.Connect<&TwStringListBoxWithTreeWindow::CloseWithOk>(this);
     TwOkCancelButtonBar(this);
     SetClientControl(list);
 }

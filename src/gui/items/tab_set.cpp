@@ -27,8 +27,8 @@ TwTabSet::TwTabSet(TwControl* parent, const TwString& name, bool fitsAll) : TwCo
     };
     down_ = addButton("Down", TwStdIcon::Left, new TwLayoutLeft(this));
     up_ = addButton("Up", TwStdIcon::Right, new TwLayoutRight(this));
-    down_->OnClick.Connect<&TwTabSet::OnScrollLeft>(this);
-    up_->OnClick.Connect<&TwTabSet::OnScrollRight>(this);
+    down_->onClick = [this] { Scroll(std::max(row_.GetFirst() - 1, 0)); };
+    up_->onClick = [this] { Scroll(std::min(row_.GetLast() + 1, row_.GetCount() - 1)); };
     RegisterWithWindow();
     row_.fitsAll = fitsAll;
 }

@@ -61,8 +61,6 @@ private:
     bool HasSelected() const { return GetSelected() >= 0 && GetSelected() < row_.GetCount(); }
     void MeasureTabs();
     void Scroll(int tab);
-    void OnScrollLeft(const TwOnClickParams&) { Scroll(std::max(row_.GetFirst() - 1, 0)); }
-    void OnScrollRight(const TwOnClickParams&) { Scroll(std::min(row_.GetLast() + 1, row_.GetCount() - 1)); }
     void OnPress(TwVector2DT<int> point);
     void OpenMenu();
     TwRect GetMarkRect(int index) const;

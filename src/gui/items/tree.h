@@ -128,7 +128,7 @@ private:
     void UpdateScrolling();
     void ScrollTo(int row);
     bool IsHiddenRoot(const TwTreeItem* item) const { return item == root_.get() && !showRoot; }
-    void OnScrollBarNotify(const TwOnNotifyParams&) { ScrollTo(scrollBar_->GetPosition()); }
+    void OnScrollBarNotify() { ScrollTo(scrollBar_->GetPosition()); }
 
     int GetRowHeight() const;
     int GetSignX(const TwTreeItem& item) const;

@@ -61,7 +61,7 @@ void TwPresetBar::OpenWindow() {
     if (onOpened) onOpened();
 }
 
-void TwPresetBar::OnPresets(const TwOnItemParams<TwCaptionButton*>&) {
+void TwPresetBar::OnPresets() {
     if (opensMenu)
         OpenMenu();
     else if (control_.GetGui().GetPointer().state & TwSystemEvent::Ctrl)

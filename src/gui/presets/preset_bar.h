@@ -42,10 +42,10 @@ private:
     void Choose(int id);
     TwTask<> Apply(int index);
     TwTask<> Add();
-    void OnPresets(const TwOnItemParams<TwCaptionButton*>&);
-    void OnRandom(const TwOnItemParams<TwCaptionButton*>&) { manager_.Randomize(); }
-    void OnPrevious(const TwOnItemParams<TwCaptionButton*>&) { manager_.LoadNextPreset(-1); }
-    void OnNext(const TwOnItemParams<TwCaptionButton*>&) { manager_.LoadNextPreset(1); }
+    void OnPresets();
+    void OnRandom() { manager_.Randomize(); }
+    void OnPrevious() { manager_.LoadNextPreset(-1); }
+    void OnNext() { manager_.LoadNextPreset(1); }
 
     TwControl& control_;
     TwPresetManager& manager_;

@@ -120,8 +120,8 @@ TwPresetWindow::TwPresetWindow(TwWindow& owner, TwPresetManager& manager, TwPres
     folders_->SetHelpText(
         Translate("<name>Folders tree</name> lets you organize your presets into any number of folders. Use "
                   "the buttons at the bottom to create, rename or delete subfolders."));
-    folders_->OnSelectionChanged.Connect<&TwPresetWindow::OnFolderSelected>(this);
-    folders_->OnItemOpenChanged.Connect<&TwPresetWindow::OnFolderOpened>(this);
+    folders_->OnSelectionChanged.Connect<&TwPresetWindow::ReadSelection>(this);
+    folders_->OnItemOpenChanged.Connect<&TwPresetWindow::ReadSelection>(this); // closing one may select it
     AddButtons(*folders_, TwPresetCommand::AddFolder, TwPresetCommand::ImportFolder);
     splitter->SetCell({0, 0}, folders_);
 
@@ -142,7 +142,7 @@ TwPresetWindow::TwPresetWindow(TwWindow& owner, TwPresetManager& manager, TwPres
 
     ShowFolders();
     presets_->SetFocus();
-    GetStyle().OnChanged.Connect<&TwPresetWindow::OnStyle>(this);
+    GetStyle().OnChanged.Connect<&TwPresetWindow::ShowPresets>(this);
     SetTimer(RefreshPeriod);
 }
 

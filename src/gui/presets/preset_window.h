@@ -42,11 +42,7 @@ private:
 
     void Start(TwPresetCommand command) { tasks_.Start(Run(command)); }
     TwTask<> Run(TwPresetCommand command);
-    void OnStyle(const TwOnNotifyParams&) { ShowPresets(); }
-    void OnFolderSelected(const TwOnNotifyParams&) { ReadSelection(); }
-    /// Closing one may select it, which is no event of its own.
-    void OnFolderOpened(const TwOnItemParams<TwTreeItem*>&) { ReadSelection(); }
-    void OnPresetChosen(const TwOnNotifyParams&) { Start(TwPresetCommand::Load); }
+    void OnPresetChosen() { Start(TwPresetCommand::Load); }
 
     TwPresetManager& manager_;
     const TwPresetRow row_;

@@ -164,10 +164,8 @@ TwRect TwCaption::GetFreeArea() const {
     return area;
 }
 
-void TwCaption::OnHelpButton(const TwOnClickParams&) {
-    control_.GetStyle().onHelp(control_, TwStyle::HelpRequest::Button);
-}
-void TwCaption::OnHelpButtonRightClick(const TwOnClickParams&) {
+void TwCaption::OnHelpButton() { control_.GetStyle().onHelp(control_, TwStyle::HelpRequest::Button); }
+void TwCaption::OnHelpButtonRightClick() {
     control_.GetStyle().onHelp(control_, TwStyle::HelpRequest::RightButton);
 }
 

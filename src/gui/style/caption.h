@@ -46,10 +46,10 @@ private:
     void Place(TwButton& button, bool isSeparated = false);
 
     void OnButton(const TwOnClickParams& params);
-    void OnHelpButton(const TwOnClickParams&);
-    void OnHelpButtonRightClick(const TwOnClickParams&);
+    void OnHelpButton();
+    void OnHelpButtonRightClick();
     void OnOwnButton(const TwOnClickParams& params);
-    void OnDoubleClick(const TwOnClickParams&);
+    void OnDoubleClick(const TwOnClickParams& params);
 
     TwControl& control_;
     TwCaptionContext& context_;

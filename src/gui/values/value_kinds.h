@@ -91,8 +91,6 @@ protected:
 
 private:
     void Step(int direction);
-    void OnUpClicked(const TwOnClickParams&) { Step(1); }
-    void OnDownClicked(const TwOnClickParams&) { Step(-1); }
 
     TwRepeaterButton *up_, *down_;
 };
