@@ -40,7 +40,7 @@ void TwScroller::FitScreen() {
 }
 
 /// Once the window has its new size.
-void TwScroller::OnStyleChanged() { fit_.Post(&GetGui().events, {{nullptr, this}}); }
+void TwScroller::OnStyleChanged() { Post(fit_); }
 
 void TwScroller::Fit() {
     TwWindow& window = GetWindow();

@@ -170,7 +170,6 @@ void TwControl::SetTimer(int milliseconds) {
 }
 
 void TwControl::Notify() { OnNotify.Fire({{nullptr, this}}); }
-void TwControl::PostNotify() { OnNotify.Post(&GetGui().events, {{nullptr, this}}); }
 
 bool TwControl::OnDropFiles(const TwStringList& paths) { return parent_ && parent_->OnDropFiles(paths); }
 

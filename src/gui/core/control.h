@@ -178,7 +178,7 @@ public:
     TwOnKeyboardShortcut OnKeyboardShortcut; // kind 0: while the focus is in here, 1: in the whole window
     /// False when the event is no shortcut of that kind.
     bool PostKeyboardShortcut(const TwSystemEvent& event, uint8_t kind);
-    virtual void PostNotify();
+    virtual void PostNotify() { Post(OnNotify); }
     virtual void Notify();
 
     /// What is to be said about all controls of its kind, where gui/help does not know that already.
@@ -245,6 +245,9 @@ protected:
     friend class TwControlWatch;
     friend class TwLayout;
     friend class TwWindow;
+
+    /// An event of this control. False when nobody wants it.
+    bool Post(TwEvent<TwOnNotifyParams>& event) { return event.Post(&GetGui().events, {{nullptr, this}}); }
 
     // What kinds of controls override.
 

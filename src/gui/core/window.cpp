@@ -76,7 +76,7 @@ void TwWindow::EndModal(TwModalValue result) {
     if (result_ != TwModalValue::None || !IsOpen()) return;
     result_ = result;
     // Behind the events that are posted already: a button tells its handlers first, then ends its window.
-    ended_.Post(&gui_.events, {{nullptr, this}});
+    Post(ended_);
 }
 
 void TwWindow::FinishModal() {
@@ -116,7 +116,7 @@ void TwWindow::OnNativeClosed() {
     SetHoverChild(nullptr);
     capture_ = nullptr;
     for (TwWindow* owner = owner_; owner; owner = owner->owner_)
-        if (owner->result_ != TwModalValue::None) owner->ended_.Post(&gui_.events, {{nullptr, owner}});
+        if (owner->result_ != TwModalValue::None) owner->Post(owner->ended_);
     SendHidden();
 }
 

@@ -51,7 +51,6 @@ private:
     void Follow();
     void OnListClick() { Post(OnFileFocused); }
     void OnFileChosen() { Post(OnFileExecuted); }
-    void Post(TwEvent<TwOnNotifyParams>& event) { event.Post(&GetGui().events, {{nullptr, this}}); }
 
     TwDirectoryTreeControl* tree_;
     TwFileListBox* list_;

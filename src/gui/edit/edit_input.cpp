@@ -118,7 +118,7 @@ bool TwEdit::OnKeyDown(const TwSystemEvent& event) {
         return isCommand;
     case TwKeyReturn:
         if (isMultiLine_) InsertChar(u'\n');
-        return isMultiLine_ || OnEnter.Post(&GetGui().events, {{nullptr, this}});
+        return isMultiLine_ || Post(OnEnter);
     case 'V':
         if (isCommand && allowsClipboard) PasteFromClipboard();
         return true;

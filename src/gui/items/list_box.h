@@ -112,7 +112,6 @@ private:
     void SetColumns();
     void UpdateScrollBar();
     void OnScrollBarNotify() { SetFirstVisible(scrollBar_->GetPosition()); }
-    void Post(TwEvent<TwOnNotifyParams>& event) { event.Post(&GetGui().events, {{nullptr, this}}); }
 
     // list_box_input.cpp
     bool OnPress(const TwSystemEvent& event);

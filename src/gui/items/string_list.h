@@ -39,7 +39,7 @@ private:
     void OnGroupOpened() {
         if (tree_->GetSelectedItem() != shownGroup_) FillList();
     }
-    void OnRowChosen() { OnChosen.Post(&GetGui().events, {{nullptr, this}}); }
+    void OnRowChosen() { Post(OnChosen); }
 
     TwSplitter* splitter_;
     TwTreeControl* tree_;

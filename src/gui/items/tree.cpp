@@ -192,7 +192,7 @@ void TwTreeControl::ScrollTo(int row) {
     scrollBar_->SetRange(geometry_.GetScrollRange());
     if (top_ == before) return;
     Invalidate();
-    OnTopItemChanged.Post(&GetGui().events, {{nullptr, this}});
+    Post(OnTopItemChanged);
 }
 
 void TwTreeControl::SetTopItem(TwTreeItem& item) {
@@ -219,7 +219,7 @@ void TwTreeControl::SetSelectedItem(TwTreeItem* item, bool notify) {
     InvalidateItem(selected_);
     selected_ = item;
     InvalidateItem(selected_);
-    if (notify) OnSelectionChanged.Post(&GetGui().events, {{nullptr, this}});
+    if (notify) Post(OnSelectionChanged);
 }
 
 void TwTreeControl::ToggleItemOpen(TwTreeItem& item) {

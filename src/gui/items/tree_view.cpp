@@ -153,7 +153,7 @@ bool TwTreeControl::OnKey(const TwSystemEvent& event) {
     const auto turnPage = [&](int direction) {
         if (row < 0) return;
         Select(std::clamp(row + direction * geometry_.GetPageCount(), 0, last));
-        OnSelectionChanged.Post(&GetGui().events, {{nullptr, this}}); // at the ends, too
+        Post(OnSelectionChanged); // at the ends, too
     };
     switch (event.key) {
     case TwKeyReturn:
