@@ -30,31 +30,6 @@ TwAudioPluginVST3Adapter::TwAudioPluginVST3Adapter(std::unique_ptr<TwAudioPlugin
     plugin->adapter = this; // hosts may show the editor before they initialise anything
 }
 
-tresult TwAudioPluginVST3Adapter::queryInterface(const TUID& id, void** object) {
-    if (!object) return kInvalidArgument;
-    *object = nullptr;
-    if (id == FUnknown::iid || id == IPluginBase::iid || id == IComponent::iid)
-        *object = static_cast<IComponent*>(this);
-    else if (id == IAudioProcessor::iid)
-        *object = static_cast<IAudioProcessor*>(this);
-    else if (id == IEditController::iid)
-        *object = static_cast<IEditController*>(this);
-    else if (id == IMidiMapping::iid)
-        *object = static_cast<IMidiMapping*>(this);
-    else if (id == IConnectionPoint::iid)
-        *object = static_cast<IConnectionPoint*>(this);
-    else
-        return kNoInterface;
-    addRef();
-    return kResultOk;
-}
-
-uint32_t TwAudioPluginVST3Adapter::release() {
-    const uint32_t left = --references_;
-    if (left == 0) delete this;
-    return left;
-}
-
 /// Hosts call it once for the component and once for the controller.
 tresult TwAudioPluginVST3Adapter::initialize(FUnknown*) {
     if (initialized_) return kResultOk;
