@@ -54,8 +54,9 @@ template<class T> std::optional<T> MatchNumber(const TwString& format, const TwS
 
 } // namespace
 
-template<class T> TwValueNumber<T>::TwValueNumber(const TwLinkedValue<T>& storage, T minimum, T maximum)
-    : value(storage), minimum(minimum), maximum(maximum) {
+template<class T> TwValueNumber<T>::TwValueNumber(const TwLinkedValue<T>& storage, T minimum, T maximum,
+                                                  const TwParameterText* unit)
+    : value(storage), minimum(minimum), maximum(maximum), unit(unit) {
     value.Set(TwValueNumber::Limit(value.Get()));
     // What a variable holds now, but an initial value as it was given.
     defaultValue = storage.Get();

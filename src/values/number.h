@@ -12,7 +12,8 @@
 /// finds, so clamp before a loaded number is used as an index or a size.
 template<class T> class TwValueNumber : public TwValue {
 public:
-    TwValueNumber(const TwLinkedValue<T>& storage = T(0), T minimum = 0, T maximum = 100);
+    TwValueNumber(const TwLinkedValue<T>& storage = T(0), T minimum = 0, T maximum = 100,
+                  const TwParameterText* unit = nullptr);
 
     TwLinkedValue<T> value;
     T minimum, maximum;

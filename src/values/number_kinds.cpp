@@ -6,47 +6,6 @@
 
 #include <cmath>
 
-TwValuePercents::TwValuePercents(const TwLinkedValue<double>& storage, double minimum, double maximum)
-    : TwValueNumber(storage, minimum, maximum) {
-    unit = &PercentParameterText;
-}
-
-TwValuePercentsF::TwValuePercentsF(const TwLinkedValue<float>& storage, float minimum, float maximum)
-    : TwValueNumber(storage, minimum, maximum) {
-    unit = &PercentParameterText;
-}
-
-TwValueDegreesFrom01::TwValueDegreesFrom01(const TwLinkedValue<double>& storage, double minimum,
-                                           double maximum)
-    : TwValueNumber(storage, minimum, maximum) {
-    unit = &DegreesParameterText;
-}
-
-TwValueVolume::TwValueVolume(const TwLinkedValue<double>& storage, double minimum, double maximum)
-    : TwValueNumber(storage, minimum, maximum) {
-    unit = &VolumeParameterText;
-    SetIncrements(0.0004f, 0.1f);
-}
-
-TwValueTimeMS::TwValueTimeMS(const TwLinkedValue<double>& storage, double minimum, double maximum)
-    : TwValueNumber(storage, minimum, maximum) {
-    unit = &TimeParameterText;
-    increment = 0.001f;
-    maxIncrement = 0.01f;
-}
-
-TwValuePan::TwValuePan(const TwLinkedValue<double>& storage, double minimum, double maximum)
-    : TwValueNumber(storage, minimum, maximum) {
-    unit = &PanParameterText;
-    SetIncrements(0.01f, 0.1f);
-}
-
-TwValueFrequency::TwValueFrequency(const TwLinkedValue<double>& storage, double minimum, double maximum)
-    : TwValueNumber(storage, minimum, maximum) {
-    unit = &FrequencyParameterText;
-    SetIncrements(1, 100);
-}
-
 double TwValueFrequency::GetNormalized() const {
     if (maximum == minimum) return 1.0;
     const double low = std::log10(minimum);
@@ -58,18 +17,7 @@ double TwValueFrequency::ValueAt(double position) const {
     return std::pow(10.0, low + (std::log10(maximum) - low) * position);
 }
 
-TwValueFrequencyLog::TwValueFrequencyLog(const TwLinkedValue<double>& storage, double minimum, double maximum)
-    : TwValueNumber(storage, minimum, maximum) {
-    unit = &LogFrequencyParameterText;
-}
-
 TwString TwValueFrequencyLinear::FormatValue() const { return FormatFrequency(value.Get()); }
-
-TwValuePitch::TwValuePitch(const TwLinkedValue<double>& storage, double minimum, double maximum)
-    : TwValueNumber(storage, minimum, maximum) {
-    format = "{0;+.02}";
-    SetIncrements(0.1f, 1);
-}
 
 TwString TwValueSignalGeneratorShape::FormatValue() const { return FormatSignalShape(value.Get()); }
 
