@@ -30,30 +30,21 @@ TwStringList SplitPath(const TwString& path) {
     return names;
 }
 
-struct SystemFolder {
-    std::optional<platform::SpecialFolder> folder; // none: this system has no such folder
-    bool ours = false;                             // with our own folder below it
-};
-
-using platform::SpecialFolder;
-constexpr SystemFolder systemFolders[16] = {
-    {SpecialFolder::sharedData, true},
-    {SpecialFolder::userData, true},
-    {SpecialFolder::home},
-    {SpecialFolder::documents},
-    {SpecialFolder::documents},
-    {},
-    {},
-    {},
-    {},
-    {},
-    {},
-    {},
-    {SpecialFolder::desktop},
-    {},
-    {SpecialFolder::fonts},
-    {SpecialFolder::temporary},
-};
+/// None where this system has no such folder.
+std::optional<platform::SpecialFolder> FindFolder(int index) {
+    using enum platform::SpecialFolder;
+    switch (index) {
+    case TwFile::DataPath: return sharedData;
+    case TwFile::UserDataPath: return userData;
+    case TwFile::UserPath: return home;
+    case TwFile::DocumentsPath:
+    case TwFile::UserDocumentsPath: return documents;
+    case TwFile::UserDesktopPath: return desktop;
+    case TwFile::FontsPath: return fonts;
+    case TwFile::TempPath: return temporary;
+    default: return {};
+    }
+}
 
 } // namespace
 
@@ -134,12 +125,13 @@ TwString TwFile::MakeRelativePath(const TwString& path, const TwString& base) {
 }
 
 TwString TwFile::GetSystemPath(int index) {
-    if (index < 0 || index >= 16 || !systemFolders[index].folder)
-        throw TwException(Translate("Could not retrieve system path."));
-    const std::string found = platform::specialFolder(*systemFolders[index].folder);
+    const auto folder = FindFolder(index);
+    if (!folder) throw TwException(Translate("Could not retrieve system path."));
+    const std::string found = platform::specialFolder(*folder);
     if (found.empty()) ThrowSystemError(Translate("Could not retrieve system path."));
     const TwString path = NormalizePath(FromSystemPath(found));
-    return systemFolders[index].ours ? CombinePaths(path, "Tarnwell") : path;
+    const bool isShared = index != DataPath && index != UserDataPath; // with what others keep there
+    return isShared ? path : CombinePaths(path, "Tarnwell");
 }
 
 TwString TwFile::GetCurrentDirectory() {
