@@ -15,15 +15,7 @@ public:
     }
     /// Any record with that key within the inclusive range, or -1.
     int FindSorted(int first, int last, const TwString& key) const {
-        while (first <= last) {
-            const int middle = first + (last - first) / 2, order = CompareNoCase((*this)[middle].key, key);
-            if (order == 0) return middle;
-            if (order > 0)
-                last = middle - 1;
-            else
-                first = middle + 1;
-        }
-        return -1;
+        return TwFindSorted(first, last, [&](int i) { return CompareNoCase((*this)[i].key, key); });
     }
     int FindSorted(const TwString& key) const { return FindSorted(0, this->Count() - 1, key); }
 };

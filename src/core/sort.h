@@ -74,6 +74,20 @@ template<class T, class Compare> void TwQuickSort(T* items, int first, int last,
     TwSelectionSort(items, lo, hi, compare);
 }
 
+/// An index from `first` to `last` for which `order(index)` is 0, or -1. `order` ascends. Documents rely on
+/// which of several equal elements this finds.
+template<class Order> int TwFindSorted(int first, int last, const Order& order) {
+    while (first <= last) {
+        const int middle = first + (last - first) / 2, found = order(middle);
+        if (found == 0) return middle;
+        if (found > 0)
+            last = middle - 1;
+        else
+            first = middle + 1;
+    }
+    return -1;
+}
+
 /// Ascending by `key(element)`; equal elements keep their order.
 template<class T, class Key> void TwShakerSort(T* items, int count, const Key& key) {
     bool swapped = count > 1;

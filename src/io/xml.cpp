@@ -10,20 +10,10 @@ namespace {
 
 bool SameName(const TwString& a, const TwString& b) { return CompareNoCase(a, b) == 0; }
 
-/// -1 when there is none. Which of several equal names is found is part of the format.
+/// -1 when there is none.
 int FindAttributeIndex(const TwList<TwAttribute, 2>& attributes, const TwString& name) {
-    int first = 0, last = attributes.Count() - 1;
-    while (first <= last) {
-        const int count = last - first + 1;
-        const int probe = first + (count - 1) / 2;
-        const int order = CompareNoCase(attributes[probe]->name, name);
-        if (order == 0) return probe;
-        if (order > 0)
-            last = probe - 1;
-        else
-            first = probe + 1;
-    }
-    return -1;
+    return TwFindSorted(0, attributes.Count() - 1,
+                        [&](int i) { return CompareNoCase(attributes[i]->name, name); });
 }
 
 } // namespace
@@ -82,20 +72,13 @@ void TwXMLItem::SetAttribute(const TwString& name, const TwString& value) {
         attributes_[found]->value = value;
         return;
     }
-    // Settings are often written in order.
-    int first = 0, behind = attributes_.Count();
-    if (behind > 0 && CompareNoCase(attributes_[behind - 1]->name, name) < 0) first = behind;
-    while (first < behind) {
-        const int middle = first + (behind - first) / 2;
-        if (CompareNoCase(attributes_[middle]->name, name) < 0)
-            first = middle + 1;
-        else
-            behind = middle;
-    }
-    auto attribute = std::make_unique<TwAttribute>();
-    attribute->name = name;
-    attribute->value = value;
-    attributes_.Insert(first, std::move(attribute));
+    const auto isBefore = [&](const TwAttribute* attribute) {
+        return CompareNoCase(attribute->name, name) < 0;
+    };
+    const auto begin = attributes_.begin(), end = attributes_.end();
+    const bool isLast = begin == end || isBefore(end[-1]); // settings are often written in order
+    const auto place = isLast ? end : std::partition_point(begin, end, isBefore);
+    attributes_.Insert(int(place - begin), std::make_unique<TwAttribute>(TwAttribute{name, value}));
 }
 
 void TwXMLItem::SetIntAttribute(const TwString& name, int32_t value) {
