@@ -3,6 +3,7 @@
 #include "core/file.h"
 #include "core/formatter.h"
 #include "io/file_stream.h"
+#include "io/memory_stream.h"
 
 #include <algorithm>
 #include <string_view>
@@ -26,8 +27,10 @@ TwString TwDocumentationPictures::Save(const TwBitmap& window, const TwRect& are
     for (int number = 0; number < 1000 && !names_.insert(file.ToUtf8()).second; ++number)
         file = Format("{0}{1}.png", base, number);
     TwFile::CreatePath(folder_);
+    TwMemoryStream picture; // a file tells why it cannot be written, a picture does not
+    part.SavePNG(picture);
     TwStdFileStream out(CombinePaths(folder_, file), TwStdFileStream::ForWriting | TwStdFileStream::Create);
-    part.SavePNG(out);
+    out.Write(picture.GetData(), picture.GetSize());
     out.Close();
     return file;
 }

@@ -1,10 +1,14 @@
 #include "gui/help/documentation_files.h"
 
+#include "core/exception.h"
 #include "core/file.h"
 #include "io/memory_stream.h"
 #include "platform/tests/test_folder.h"
 
+#include <csignal>
 #include <gtest/gtest.h>
+#include <random>
+#include <sys/resource.h>
 
 namespace {
 
@@ -32,6 +36,30 @@ TEST(DocumentationFiles, PicturesGetNamesOfTheirOwn) {
     EXPECT_EQ(part.GetHeight(), 2);
     EXPECT_EQ(part.Source().Row(0)[0], (TwColor{1, 2, 3, 255}));
     EXPECT_EQ(pictures.Save({}, {0, 0, 3, 3}, "x").ToUtf8(), "");
+}
+
+TEST(DocumentationFiles, FullDiskIsReported) {
+    const TestFolder files;
+    TwDocumentationPictures pictures(TwString::FromUtf8(files.path));
+    TwBitmap window({200, 200}, true); // larger than what files keep back, however it is compressed
+    std::mt19937 random(1);
+    for (int i = 0; i < 200 * 200; ++i)
+        window.Pixels().pixels[i] = {uint8_t(random()), uint8_t(random()), uint8_t(random()), 255};
+    // A limit for the size of files fails in the same place as a full disk.
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit limit = {10, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &limit);
+    std::string message;
+    try {
+        pictures.Save(window, window.GetBounds(), "Knob");
+    } catch (const TwException& error) {
+        message = error.message.ToUtf8();
+    }
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, SIG_DFL);
+    EXPECT_EQ(message, "Error writing to file \"" + files.path + "/Knob.png\". The disk is probably full.");
 }
 
 } // namespace
