@@ -26,5 +26,6 @@ private:
 
     TwTarnwellAudioEffectPlugin& plugin_;
     std::unique_ptr<ProductStyle> style_;
+    double scale_ = 1; // as the host has told
     unsigned pumps_ = 0;
 };

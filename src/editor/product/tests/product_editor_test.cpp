@@ -226,8 +226,11 @@ TEST_F(Editor, FitsTheScreenWhateverTheStyleAsksFor) {
     EXPECT_LT(open.editor.GetSize().height, 768 - 60) << "whoever has chosen it has a larger screen";
     choose("1");
     open.Pump();
+    const TwHostEditor::Size usual = open.editor.GetSize();
     open.editor.SetScale(1.25);
     EXPECT_LT(open.editor.GetSize().height, 768 - 60);
+    open.editor.SetScale(1);
+    EXPECT_EQ(open.editor.GetSize(), usual) << "the host's window is back on the screen before";
 }
 
 TEST_F(Editor, IsAsLargeAsBeforeWhenItNoLongerNeedsMoreThanTheScreen) {
