@@ -15,7 +15,6 @@
 
 namespace {
 constexpr double LongestTime = 10.0;
-constexpr int EnvelopePointCount = 5;
 
 double ToBalance(double fraction) { return 2 * fraction - 1; }
 double FromBalance(double balance) { return (balance + 1) / 2; }
@@ -277,12 +276,12 @@ bool TwADSRAdapter::WriteRandom(double) {
 
 TwEnvelopeAdapter::TwEnvelopeAdapter(TwEnvelope& envelope, const Place& place)
     : TwSpecialAdapter(place), envelope_(envelope) {
-    SetCount(EnvelopePointCount * ComponentCount);
+    SetCount(PointCount * ComponentCount);
 }
 
 void TwEnvelopeAdapter::RemoveFrom(TwXMLItem& stored) {
     TwXMLItemIterator point(&stored, "Point");
-    for (int i = 0; i < EnvelopePointCount && point.Next(); ++i)
+    for (int i = 0; i < PointCount && point.Next(); ++i)
         for (const char* value : {"x", "y", "c", "SmoothX1", "SmoothX2"})
             point.GetItem()->RemoveAttribute(TwString::Literal(value));
 }
@@ -323,21 +322,20 @@ TwString TwEnvelopeAdapter::ReadText(int sub) {
 }
 
 bool TwEnvelopeAdapter::Write(int sub, double value) {
-    constexpr double Gap = 1e-10;
     const int index = sub / ComponentCount, last = envelope_.points.Count() - 1;
     if (index > last) return false;
     TwEnvelopePoint& point = *envelope_.points[index];
     if (point.Has(TwEnvelopePoint::Locked)) return true;
     switch (sub % ComponentCount) {
-    case X: {
+    case X:
         if (point.Has(TwEnvelopePoint::FixedX)) break;
-        double x = envelope_.minX + (envelope_.maxX - envelope_.minX) * value;
-        if (index > 0) x = std::max(x, envelope_.points[index - 1]->x + Gap);
-        if (index < last) x = std::min(x, envelope_.points[index + 1]->x - Gap);
-        point.x = x;
+        // Points that are moved together arrive one after the other: each makes room for those before.
+        if (!IsChangePending()) moves_ = {};
+        moves_[index] = {envelope_.minX + (envelope_.maxX - envelope_.minX) * value, point.x};
+        for (int i = index; i >= 0; --i) Approach(i);
+        for (int i = index + 1; i <= std::min(last, PointCount - 1); ++i) Approach(i);
         envelope_.Normalize();
         break;
-    }
     case Y:
         if (!point.Has(TwEnvelopePoint::FixedY))
             point.y = envelope_.minY + (envelope_.maxY - envelope_.minY) * value;
@@ -346,4 +344,15 @@ bool TwEnvelopeAdapter::Write(int sub, double value) {
     default: point.smoothLeft = point.smoothRight = value; break;
     }
     return true;
+}
+
+void TwEnvelopeAdapter::Approach(int index) {
+    constexpr double Gap = 1e-10;
+    Move& move = moves_[index];
+    TwEnvelopePoint& point = *envelope_.points[index];
+    if (point.x != move.reached) return; // nobody wants it elsewhere, or somebody else has moved it
+    double x = move.wanted;
+    if (index > 0) x = std::max(x, envelope_.points[index - 1]->x + Gap);
+    if (index < envelope_.points.Count() - 1) x = std::min(x, envelope_.points[index + 1]->x - Gap);
+    point.x = move.reached = x;
 }

@@ -4,6 +4,8 @@
 #include "effect/base/plugin.h"
 #include "plugin/automation.h"
 
+#include <array>
+#include <cmath>
 #include <variant>
 #include <vector>
 
@@ -43,6 +45,8 @@ protected:
     virtual TwString ReadText(int sub) = 0;
     virtual bool Write(int sub, double value) = 0;
     virtual bool WriteRandom(double /*amount*/) { return false; }
+    /// The effect has not yet taken up the last change.
+    bool IsChangePending() const { return place_.effect && place_.effect->info.updatePending; }
 
 private:
     void OnChange(bool silent);
@@ -132,10 +136,17 @@ public:
 
 private:
     enum Component { X, Y, Curvature, Smoothness, ComponentCount };
+    static constexpr int PointCount = 5;
 
     double Read(int sub) override;
     TwString ReadText(int sub) override;
     bool Write(int sub, double value) override;
+    void Approach(int index);
 
     TwEnvelope& envelope_;
+    /// Where hosts want points that their neighbours may hold back, and how far these have come.
+    struct Move {
+        double wanted = 0.0, reached = -HUGE_VAL;
+    };
+    std::array<Move, PointCount> moves_;
 };

@@ -389,6 +389,30 @@ TEST(SpecialAdapter, KeepsPointsInOrder) {
     }
 }
 
+TEST(SpecialAdapter, MovesPointsTogether) {
+    Specials s;
+    const auto& points = s.curve.points;
+    const int second = s.Find("Graph - Point 2 X"), third = s.Find("Graph - Point 3 X");
+    for (const auto& [x2, x3] : {std::pair(0.6, 0.8), std::pair(0.1, 0.3)}) {
+        for (const bool isSecondFirst : {true, false}) {
+            SCOPED_TRACE(x2);
+            points[1]->x = 0.4;
+            points[2]->x = 0.5;
+            s.effect.info.updatePending = false;
+            if (isSecondFirst) s.table.SetParameter(second, x2);
+            s.table.SetParameter(third, x3);
+            if (!isSecondFirst) s.table.SetParameter(second, x2);
+            EXPECT_DOUBLE_EQ(points[1]->x, x2);
+            EXPECT_DOUBLE_EQ(points[2]->x, x3);
+        }
+    }
+    // What moves later takes nothing along.
+    s.table.SetParameter(second, 0.9);
+    s.effect.info.updatePending = false;
+    s.table.SetParameter(third, 0.95);
+    EXPECT_NEAR(points[1]->x, 0.3, 1e-9);
+}
+
 TEST(SpecialAdapter, RandomizesWithinReason) {
     Specials s;
     bool steps = false, bent[2] = {};
