@@ -70,7 +70,8 @@ const Row rows[] = {
     {Type::Float, "Whitening", "Whitening", 0, 1, 0, Scaling::Linear, &PercentParameterText, "", true, true,
      "<name>Whitening</name> controls the amount of a special effect applied to the carrier signal, which "
      "basically amplifies missing frequencies according to detector results, hence resulting in a richer "
-     "sound."},
+     "sound. It also evens the level of pure tones, such as the feedback of a guitar: without it, one can "
+     "become extremely loud when the voice meets its pitch."},
     {Type::Float, "FormantShift", "Formant shift", -12, 12, 0, Scaling::Linear, nullptr, "{+0.02} semitones",
      true, true,
      "<name>Formant shift</name> lets you manually alter the formant information, which generally results in "
