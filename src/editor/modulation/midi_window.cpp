@@ -255,7 +255,10 @@ TwPanel* MIDIWindow::AddSource(TwPanel* panel, std::function<TwMIDISource&()> so
     else
         AddSwitcher(panel, "Controller",
                     "<name>Controller</name> defines the source controller. Knobs without ends must send "
-                    "absolute values, from 0 to 127, not steps up and down.",
+                    "absolute values, from 0 to 127, not steps up and down.<p>Buttons must send 127 when "
+                    "pressed and 0 when let go: if they always send the same, only the first press counts. "
+                    "A button that may be held while another letter comes should be controller 64, 66, 67 or "
+                    "69: what others hold is still on when the first letter comes back.",
                     LinkAsItIs<TwValueList>(&number, GetSourceNames()));
     return panel;
 }
