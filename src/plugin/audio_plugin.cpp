@@ -182,7 +182,7 @@ void TwAudioPlugin::SetUpLayout() {
         agc_.Setup(hostSampleRate_, layout.channels, layout.latency, largestBlock_, gainAveragingTime);
     ceiling_.Reset(hostSampleRate_);
     ClearSignal();
-    seam_.Break();
+    seam_.Break(layout.latency);
     fade_ = std::max(int(0.01 * hostSampleRate_), 1);
     bypassing_ = bypassed_ = bypass;
     effectShare_ = bypass ? 0 : fade_;

@@ -42,6 +42,8 @@ template<int Length> void GoOn(const float (&heard)[Length], float (&tail)[Lengt
     }
 }
 
+float GetShare(float t) { return t * t * (3.0f - 2.0f * t); }
+
 } // namespace
 
 void TwSeam::BeginBlock(bool sounds) {
@@ -53,15 +55,17 @@ void TwSeam::BeginBlock(bool sounds) {
     sounded_ = sounds;
     if (breaks && hasSounded_) {
         for (int c = 0; c < Channels; ++c) GoOn(heard_[c], tail_[c]);
-        left_ = Length;
+        late_ = latency_.exchange(0);
+        left_ = Length + late_;
     }
     hasSounded_ |= sounds;
 }
 
 void TwSeam::Join(int channel, float* sound, int count) {
     for (int i = 0; i < std::min(count, left_); ++i) {
-        const float t = float(left_ - i) / Length, share = t * t * (3.0f - 2.0f * t);
-        sound[i] += share * (tail_[channel][Length - left_ + i] - sound[i]);
+        const int left = left_ - i, tailLeft = left - late_;
+        sound[i] *= 1.0f - GetShare(float(std::min(left, Length)) / Length);
+        if (tailLeft > 0) sound[i] += GetShare(float(tailLeft) / Length) * tail_[channel][Length - tailLeft];
     }
     float* const heard = heard_[channel];
     const int kept = std::max(Length - count, 0);

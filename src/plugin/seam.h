@@ -11,8 +11,11 @@ public:
     static constexpr int Channels = 16;
 
     // Any thread.
-    /// The next block has nothing to do with the last one.
-    void Break() { broken_ = true; }
+    /// The next block has nothing to do with the last one, and is silent for so many samples at first.
+    void Break(int latency = 0) {
+        latency_ = latency;
+        broken_ = true;
+    }
     /// There was no last one: the sound begins with the next block.
     void Forget() { forgotten_ = true; }
 
@@ -25,7 +28,9 @@ private:
     static constexpr int Length = 512;
 
     std::atomic<bool> broken_ = false, forgotten_ = false;
+    std::atomic<int> latency_ = 0;
     bool sounded_ = false, hasSounded_ = false;
-    int left_ = 0; // of what swings out
+    int left_ = 0; // until what comes next is alone
+    int late_ = 0; // of these, after the last sound has swung out
     float heard_[Channels][Length] = {}, tail_[Channels][Length] = {};
 };

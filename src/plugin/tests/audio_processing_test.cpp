@@ -483,26 +483,30 @@ TEST(AudioProcessing, FailuresAreSilent) {
 }
 
 TEST(AudioProcessing, BreaksDoNotClick) {
-    TestPlugin plugin;
-    plugin.SetChannelCounts(2, 2);
-    constexpr int Length = 12000, Block = 100;
-    const Signal in = Tone(0, Length);
-    Signal out(Length);
-    for (int done = 0; done < Length; done += Block) {
-        plugin.process = [&](const float* const*, float* const*, int) {
-            if (done == 3000) throw TwException("no");
-        };
-        if (done == 7000) {
-            plugin.gain = -0.5f;
-            plugin.InitProcessing();
+    for (const int factor : {1, 2}) { // from the second break on
+        SCOPED_TRACE(factor);
+        TestPlugin plugin;
+        plugin.SetChannelCounts(2, 2);
+        constexpr int Length = 12000, Block = 100;
+        const Signal in = Tone(0, Length);
+        Signal out(Length);
+        for (int done = 0; done < Length; done += Block) {
+            plugin.process = [&](const float* const*, float* const*, int) {
+                if (done == 3000) throw TwException("no");
+            };
+            if (done == 7000) {
+                plugin.gain = -0.5f;
+                plugin.SetUpsamplingFactor(factor);
+                plugin.InitProcessing();
+            }
+            const float* inputs[TwAudioPlugin::MaxEntries] = {&in[done], &in[done]};
+            float* outputs[TwAudioPlugin::MaxEntries] = {&out[done]};
+            plugin.ProcessAudio(inputs, outputs, Block, true);
         }
-        const float* inputs[TwAudioPlugin::MaxEntries] = {&in[done], &in[done]};
-        float* outputs[TwAudioPlugin::MaxEntries] = {&out[done]};
-        plugin.ProcessAudio(inputs, outputs, Block, true);
+        EXPECT_NEAR(out.back(), -0.5 * in[Length - 1 - plugin.GetLatency()], factor == 1 ? 1e-6 : 1e-3);
+        for (int i = 2; i < Length; ++i) // how sharply it bends
+            ASSERT_LT(std::fabs(out[i] - 2 * out[i - 1] + out[i - 2]), 0.004) << i;
     }
-    EXPECT_NEAR(out.back(), -0.5 * in.back(), 1e-6);
-    for (int i = 2; i < Length; ++i) // how sharply it bends
-        ASSERT_LT(std::fabs(out[i] - 2 * out[i - 1] + out[i - 2]), 0.004) << i;
 }
 
 TEST(AudioProcessing, WritesTheOutputsThatThereAre) {
