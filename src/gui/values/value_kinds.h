@@ -91,6 +91,8 @@ protected:
 
 private:
     void Step(int direction);
+    void OnUpClicked() { Step(1); }
+    void OnDownClicked() { Step(-1); }
 
     TwRepeaterButton *up_, *down_;
 };
