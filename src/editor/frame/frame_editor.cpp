@@ -44,7 +44,7 @@ public:
         editor_.frame_.adapter->SendBypass(params.item->state.Get());
     }
     /// Also makes the host ask for the latency again.
-    void OnPanic(const TwOnItemParams<TwCaptionButton*>&) {
+    void OnPanic() {
         editor_.frame_.ReleaseKeys();
         editor_.frame_.InitProcessing();
         editor_.frame_.ramps.Restart();
@@ -135,7 +135,7 @@ TwVector2DT<int> TwFrameEditor::ChooseSize(TwVector2DT<int> room) {
 
 void TwFrameEditor::Rebuild() { rebuild_.Post(&gui_.events, {}); }
 
-void TwFrameEditor::OnRebuild(const TwOnNotifyParams&) {
+void TwFrameEditor::OnRebuild() {
     const bool wasOpen = window_ && window_->IsOpen();
     DeleteDriverWindows();
     window_.reset();

@@ -79,7 +79,7 @@ private:
     Window& GetWindow();
     TwVector2DT<int> GetRoom();
     TwVector2DT<int> ChooseSize(TwVector2DT<int> room);
-    void OnRebuild(const TwOnNotifyParams&);
+    void OnRebuild();
     void ReportStateChange();
     void AskForSize();
 

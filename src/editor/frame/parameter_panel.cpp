@@ -25,15 +25,13 @@ struct TwPluginParameters::Item final : TwEventTarget {
     Item(TwPluginParameters& panel, Record& record, int index)
         : panel(panel), record(record), index(index), link(record) {
         link.onEdited = [this] { Edited(); };
-        if (record.adapter) record.adapter->changed.Connect<&Item::OnChanged>(this);
+        if (record.adapter) record.adapter->changed.Connect<&Item::Show>(this);
     }
 
     /// What the record says now.
     void Show();
     void Edited();
-    void OnChanged(const TwOnNotifyParams&) { Show(); }
-    void OnSwitched(const TwOnItemParams<TwCaptionButton*>&) { Show(); }
-    void OnTyped(const TwOnNotifyParams&);
+    void OnTyped();
 
     TwPluginParameters& panel;
     Record& record;
@@ -75,7 +73,7 @@ void TwPluginParameters::Item::Edited() {
     panel.OnEdited.Call({{nullptr, &panel}, index});
 }
 
-void TwPluginParameters::Item::OnTyped(const TwOnNotifyParams&) {
+void TwPluginParameters::Item::OnTyped() {
     {
         const TwLockGuard guard(panel.effect_.lock);
         record.textValue = static_cast<TwEdit*>(control)->GetText();
@@ -262,7 +260,7 @@ void TwPluginParameters::AddSwitch(TwPanel& group, Item& item, const TwString& n
     TwCaptionButton& button = ::AddSwitch(group, name, std::move(content), &item.link);
     button.helpText = item.record.help;
     button.enabled = item.record.layout.enabled;
-    button.OnClick.Connect<&Item::OnSwitched>(&item);
+    button.OnClick.Connect<&Item::Show>(&item);
     item.control = &group;
     item.button = &button;
 }

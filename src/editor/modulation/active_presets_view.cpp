@@ -83,7 +83,7 @@ ActivePresetsView::ActivePresetsView(TwWindow& window, TwFrame& frame,
 
     AddSwitch(window, "EditButton", TextAndIconContent(Translate("Edit"), TwStdIcon::Process),
               &frame.editActivePresets)
-        .OnClick.Connect<&ActivePresetsView::OnEdit>(this);
+        .OnClick.Connect<&ActivePresetsView::Show>(this);
 
     AddPresets();
     new TwLayoutOccupyBorder(this, 10, 10, 10, 10);
@@ -127,7 +127,7 @@ void ActivePresetsView::AddMeters() {
     (new TwLayoutRight(this))->AppendControl(meters);
 }
 
-void ActivePresetsView::Choose(const TwOnNotifyParams&) { frame_.LoadActivePreset(); }
+void ActivePresetsView::Choose() { frame_.LoadActivePreset(); }
 
 void ActivePresetsView::OnRefresh(const TwOnItemParams<uint32_t>& params) {
     if (params.item & TwUILink::ActivePresets) {

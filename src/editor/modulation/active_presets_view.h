@@ -31,8 +31,7 @@ private:
 
     void AddPresets();
     void AddMeters();
-    void Choose(const TwOnNotifyParams&);
-    void OnEdit(const TwOnItemParams<TwCaptionButton*>&) { Show(); }
+    void Choose();
     /// The one of the two views that is wanted.
     void Show();
     void BuildPlayers();

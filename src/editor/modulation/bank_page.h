@@ -36,7 +36,7 @@ private:
     void AddColumn(int bank, const std::vector<int>& widths);
     void ShowProcessMenu(TwControl& at, int bank);
     TwTask<> EqualizeBanks();
-    void OnCountChanged(const TwOnNotifyParams&);
+    void OnCountChanged();
 
     TargetPanel& targets_;
     TwFrame& frame_;

@@ -36,7 +36,7 @@ void HostSyncPanel::Actualise() {
     Invalidate();
 }
 
-void HostSyncPanel::OnSwitch(const TwOnItemParams<TwCaptionButton*>&) {
+void HostSyncPanel::OnSwitch() {
     Actualise();
     PostNotify();
 }

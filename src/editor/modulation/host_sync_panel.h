@@ -17,7 +17,7 @@ public:
     void Actualise();
 
 private:
-    void OnSwitch(const TwOnItemParams<TwCaptionButton*>&);
+    void OnSwitch();
 
     TwAudioPluginHostSync& sync_;
     TwParameterLink links_[3]; // outlive their controls

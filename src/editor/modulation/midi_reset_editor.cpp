@@ -20,7 +20,7 @@ TwMIDIResetProcessorEditor::TwMIDIResetProcessorEditor(TwControl* parent, Settin
     minimalClientSize.x = 200;
     AddSwitch(*this, "enabled", IconContent(TwStdIcon::Enable), LinkGuarded(*this, settings.enabled, lock_),
               "<name><img icon=enable> button</name> enables or disables the feature.")
-        .OnClick.Connect<&TwMIDIResetProcessorEditor::OnSwitch>(this);
+        .OnClick.Connect<&TwMIDIResetProcessorEditor::Actualise>(this);
     AddBoxes();
     AddValues(kind);
     AlignSliders(values_);

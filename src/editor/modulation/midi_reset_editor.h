@@ -23,7 +23,6 @@ public:
 private:
     void AddBoxes();
     void AddValues(TwValueControlKind kind);
-    void OnSwitch(const TwOnItemParams<TwCaptionButton*>&) { Actualise(); }
 
     Settings& settings_;
     TwSynchronizer* const lock_;

@@ -112,7 +112,7 @@ void ModulatorPages::AddGap(TwControl* page) {
 
 void ModulatorPages::AddSwitch(TwPanel* panel, const TwLinkedValue<bool>& on, const TwString& help) {
     ::AddSwitch(*panel, "enabled", IconContent(TwStdIcon::Enable), on, help)
-        .OnClick.Connect<&ModulatorPages::OnSwitch>(this);
+        .OnClick.Connect<&ModulatorPages::ShowSwitches>(this);
     switched_.push_back({panel, [on] { return on.Get(); }});
 }
 
@@ -236,7 +236,7 @@ void ModulatorPages::AddNormalPage() {
         (new TwLayoutTop(page))->AppendControl(panel);
     };
     append(sync_ = new HostSyncPanel(page, modulator_.sync));
-    sync_->OnNotify.Connect<&ModulatorPages::OnChoice>(this);
+    sync_->OnNotify.Connect<&ModulatorPages::ShowSwitches>(this);
     append(midiReset_ = new TwMIDIResetProcessorEditor(page, modulator_.midiReset, frame_.lockC, kind_));
 }
 
@@ -354,7 +354,7 @@ void ModulatorPages::OpenDetector() {
 }
 
 /// A preset that arrived meanwhile would replace the shapes that are being read.
-void ModulatorPages::OnDetectorChanged(const TwOnNotifyParams&) {
+void ModulatorPages::OnDetectorChanged() {
     const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Reading);
     modulator_.GetFollower().ApplySettings();
 }
@@ -374,7 +374,7 @@ void ModulatorPages::AddEnvelopePage() {
     mode->SetHelpText(
         Translate("<name>Mode</name> chooses what starts the envelope: with <value>MIDI</value> the first "
                   "key that you hold, with <value>Audio</value> an input that gets loud."));
-    mode->OnNotify.Connect<&ModulatorPages::OnChoice>(this);
+    mode->OnNotify.Connect<&ModulatorPages::ShowSwitches>(this);
     AddControlWithLabel(page, MakeLabel("Mode"), mode);
     values_.push_back(mode);
     AddGrid(page, 2);

@@ -72,9 +72,7 @@ private:
     void AddRandomPage();
     void AddPitchPage();
     void OpenDetector();
-    void OnDetectorChanged(const TwOnNotifyParams&);
-    void OnChoice(const TwOnNotifyParams&) { ShowSwitches(); }
-    void OnSwitch(const TwOnItemParams<TwCaptionButton*>&) { ShowSwitches(); }
+    void OnDetectorChanged();
     void ShowSwitches();
 
     TwFrame& frame_;

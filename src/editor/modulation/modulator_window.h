@@ -24,9 +24,9 @@ public:
 private:
     void AddCaptionButtons();
     void Refresh();
-    void OnRandom(const TwOnItemParams<TwCaptionButton*>&);
-    void OnCopy(const TwOnItemParams<TwCaptionButton*>&);
-    void OnPaste(const TwOnItemParams<TwCaptionButton*>&) { tasks_.Start(Paste()); }
+    void OnRandom();
+    void OnCopy();
+    void OnPaste() { tasks_.Start(Paste()); }
     TwTask<> Paste();
 
     TwFrame& frame_;

@@ -16,7 +16,7 @@ MultiParameterControls::Link& MultiParameterControls::Link::operator=(double val
 }
 
 MultiParameterControls::MultiParameterControls(TwMultiParameter& parameter) : parameter_(parameter) {
-    parameter.value.adapter->changed.Connect<&MultiParameterControls::OnMoved>(this);
+    parameter.value.adapter->changed.Connect<&MultiParameterControls::Update>(this);
 }
 
 std::unique_ptr<TwValue> MultiParameterControls::CreateValue() {
@@ -41,7 +41,7 @@ void MultiParameterControls::SetSwitch(TwButton& button) {
     button.OnClick.Connect<&MultiParameterControls::OnPressed>(this);
 }
 
-void MultiParameterControls::OnPressed(const TwOnClickParams&) {
+void MultiParameterControls::OnPressed() {
     parameter_.value.adapter->Touch([this] { parameter_.Press(); });
 }
 

@@ -34,8 +34,7 @@ private:
         TwMultiParameter& parameter;
     };
 
-    void OnPressed(const TwOnClickParams&);
-    void OnMoved(const TwOnNotifyParams&) { Update(); }
+    void OnPressed();
 
     TwMultiParameter& parameter_;
     Link link_{parameter_};

@@ -40,11 +40,10 @@ private:
     /// The host may be loading other texts on another thread.
     TwString Read(const TwString& text);
     void ShowMode();
-    void OnMoved(const TwOnNotifyParams&);
-    void OnNameChanged(const TwOnNotifyParams&);
-    void OnModeChanged(const TwOnNotifyParams&);
-    void OnCopy(const TwOnItemParams<TwCaptionButton*>&);
-    void OnPaste(const TwOnItemParams<TwCaptionButton*>&) { tasks_.Start(Paste()); }
+    void OnNameChanged();
+    void OnModeChanged();
+    void OnCopy();
+    void OnPaste() { tasks_.Start(Paste()); }
     TwTask<> Paste();
     void SetDefault();
     void EditInfo();

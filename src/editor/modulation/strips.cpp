@@ -96,7 +96,7 @@ struct ModulatorStrip::Item final : TwEventTarget {
 
     Item(ModulatorStrip& strip, int index)
         : strip(strip), index(index), modulator(strip.frame_.modulators[index]), enabled{modulator} {}
-    void OnButton(const TwOnClickParams&) {
+    void OnButton() {
         if (modulator.IsLearning())
             modulator.FinishLearn();
         else
@@ -222,7 +222,7 @@ void ModulatorStrip::ShowMenu(TwControl& at) {
 struct MultiParameterStrip::Item final : TwEventTarget {
     Item(MultiParameterStrip& strip, int index)
         : strip(strip), index(index), parameter(strip.frame_.multiParameters[index]) {}
-    void OnButton(const TwOnClickParams&) {
+    void OnButton() {
         if (parameter.IsLearning())
             parameter.FinishLearn();
         else

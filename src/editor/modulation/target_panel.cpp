@@ -93,7 +93,7 @@ void TargetPanel::AddList(Owner owner) {
     list_ = new TwListBox(this, "List");
     list_->itemChecks = true;
     list_->OnSelect.Connect<&TargetPanel::OnSelect>(this);
-    list_->OnChosen.Connect<&TargetPanel::OnTargetChosen>(this);
+    list_->OnChosen.Connect<&TargetPanel::Choose>(this);
     TwLayout* layout;
     if (owner == Owner::MultiParameter) {
         layout = new TwLayoutLeft(this);
@@ -263,21 +263,21 @@ void TargetPanel::ShowSelected() {
 
 // What the user does.
 
-void TargetPanel::OnSelect(const TwOnNotifyParams&) {
+void TargetPanel::OnSelect() {
     selected_ = std::clamp(list_->GetFocusIndex(), 0, int(copy_.targets.size()) - 1);
     shape_->graph.Clear();
     Refresh();
 }
 
 /// The host has moved a range. Somebody may be drawing the shape meanwhile.
-void TargetPanel::OnAutomated(const TwOnNotifyParams&) {
+void TargetPanel::OnAutomated() {
     TwDriverEdit::Copy now = edit_.Read();
     if (now.revision != copy_.revision || int(now.targets.size()) != list_->GetCount()) return Refresh();
     copy_ = std::move(now);
     for (TwControlValue* const value : values_) value->Actualise();
 }
 
-void TargetPanel::OnShapeChanged(const TwOnNotifyParams&) {
+void TargetPanel::OnShapeChanged() {
     const bool isSet = edit_.SetShape(copy_.revision, selected_, shape_->GetEnvelope());
     copy_ = edit_.Read();
     // A project with other targets may have come meanwhile.

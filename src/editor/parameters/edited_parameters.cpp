@@ -28,14 +28,14 @@ EditedParameters::EditedParameters(TwControl& editor, const std::vector<TwAutoma
 
 void EditedParameters::Follow(std::function<void()> show) {
     show_ = std::move(show);
-    editor_.OnNotify.Connect<&EditedParameters::OnEdited>(this);
+    editor_.OnNotify.Connect<&EditedParameters::Report>(this);
     const TwAutomationAdapter* last = nullptr;
     for (const Value& value : values_)
         if (value.adapter != std::exchange(last, value.adapter))
             value.adapter->changed.Connect<&EditedParameters::OnAutomated>(this);
 }
 
-void EditedParameters::OnAutomated(const TwOnNotifyParams&) {
+void EditedParameters::OnAutomated() {
     show_(); // may work out what follows from it
     Learn();
 }

@@ -56,7 +56,7 @@ namespace {
 class Follower final : public TwEventTarget {
 public:
     explicit Follower(TwControl& control) : control_(control) {}
-    void OnChanged(const TwOnNotifyParams&) {
+    void OnChanged() {
         if (auto* const value = dynamic_cast<TwControlValue*>(&control_))
             value->Actualise();
         else

@@ -151,7 +151,7 @@ TwString GetChannelModeHelp(int mode) {
 // What the buttons do.
 
 /// Once for a double click: the sound before the first one would be lost.
-void ProductHeader::OnRandom(const TwOnItemParams<TwCaptionButton*>&) {
+void ProductHeader::OnRandom() {
     if (window_.GetGui().IsDoubleClick()) return;
     using Plugin = TwTarnwellAudioEffectPlugin;
     const uint8_t keys = window_.GetGui().GetPointer().state;

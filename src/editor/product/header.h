@@ -49,9 +49,9 @@ private:
 
     void CreateColumn();
     void Update();
-    void OnRandom(const TwOnItemParams<TwCaptionButton*>&);
-    void OnChannelMode(const TwOnItemParams<TwCaptionButton*>&);
-    void OnSettings(const TwOnItemParams<TwCaptionButton*>&);
+    void OnRandom();
+    void OnChannelMode(const TwOnItemParams<TwCaptionButton*>& params);
+    void OnSettings(const TwOnItemParams<TwCaptionButton*>& params);
     TwTask<> SetGain();
     TwTask<> SetGainNow();
     TwTask<> SetGainOfAllPresets();

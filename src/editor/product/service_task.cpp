@@ -5,7 +5,7 @@
 namespace {
 
 struct Listener : TwEventTarget {
-    void OnFinished(const TwOnThreadNotifyParams&) { std::exchange(then, {})(true); } // which deletes this
+    void OnFinished() { std::exchange(then, {})(true); } // which deletes this
 
     TwAnswer<bool>::Then then;
 };

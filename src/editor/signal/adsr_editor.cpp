@@ -100,7 +100,7 @@ TwADSREditor::TwADSREditor(TwControl* parent, const TwString& name, TwADSR& enve
               "<name><img icon=pencil> button</name> enables custom shape mode, which lets you draw your own "
               "attack and release stages using the envelope system. Both parts are then automatically "
               "connected to form the resulting envelope.")
-        .OnClick.Connect<&TwADSREditor::OnModeChanged>(this);
+        .OnClick.Connect<&TwADSREditor::OnValueChanged>(this);
 
     pages_ = new TwLayoutSwitch(this);
     AddPage(stages_, "EditorNormal");
@@ -199,20 +199,18 @@ void TwADSREditor::Actualise() {
     page.graph.SetEnvelope(curve);
 }
 
-void TwADSREditor::OnValueChanged(const TwOnNotifyParams&) {
+void TwADSREditor::OnValueChanged() {
     envelope_.Update();
     Actualise();
     Notify();
 }
 
-void TwADSREditor::OnModeChanged(const TwOnItemParams<TwCaptionButton*>&) { OnValueChanged({}); }
-
-void TwADSREditor::OnPartChanged(const TwOnNotifyParams&) {
+void TwADSREditor::OnPartChanged() {
     drawn_.graph.Clear();
     Actualise();
 }
 
-void TwADSREditor::OnCurveDrawn(const TwOnNotifyParams&) {
+void TwADSREditor::OnCurveDrawn() {
     TwEnvelope& curve = part_->GetSelected() == Attack ? envelope_.attackEnvelope : envelope_.releaseEnvelope;
     if (!drawn_.graph.Store(curve, envelope_.lock)) return Actualise();
     envelope_.Update();

@@ -6,7 +6,6 @@
 #include "gui/core/panels.h"
 #include "gui/graphs/envelope_graph.h"
 
-class TwCaptionButton;
 class TwGraphEditor;
 class TwLayoutSwitch;
 class TwSelector;
@@ -42,10 +41,9 @@ private:
     void AddDrawnCurves(TwValueControlKind kind, const ADSRArrangement& arrangement);
     void AddValue(TwControl* parent, TwValueControlKind kind, const ValueRow& row,
                   double TwADSRSettings::*setting);
-    void OnValueChanged(const TwOnNotifyParams&);
-    void OnModeChanged(const TwOnItemParams<TwCaptionButton*>&);
-    void OnPartChanged(const TwOnNotifyParams&);
-    void OnCurveDrawn(const TwOnNotifyParams&);
+    void OnValueChanged();
+    void OnPartChanged();
+    void OnCurveDrawn();
 
     TwADSR& envelope_;
     Page stages_, drawn_;

@@ -148,12 +148,12 @@ void TwSignalGeneratorEditorAdvanced::OnValueChanged(const TwOnNotifyParams& par
         : onChange({harmonic % 2 ? Change::ShapeHarmonicPhase : Change::ShapeHarmonicLevel, harmonic / 2});
 }
 
-void TwSignalGeneratorEditorAdvanced::OnTransformSwitched(const TwOnItemParams<TwCaptionButton*>&) {
+void TwSignalGeneratorEditorAdvanced::OnTransformSwitched() {
     Actualise();
     PostNotify();
 }
 
-void TwSignalGeneratorEditorAdvanced::OnLoadSample(const TwOnItemParams<TwCaptionButton*>&) {
+void TwSignalGeneratorEditorAdvanced::OnLoadSample() {
     tasks_.Start(
         ChooseSample(*this, Translate("Load custom sample"), [this](TwAudioSample sample, const TwString&) {
             generator_.SetCustomSample(sample);

@@ -38,9 +38,9 @@ private:
                       const TwString& help);
     void AddValue(TwControlValue* value);
     void OnValueChanged(const TwOnNotifyParams& params);
-    void OnTransformSwitched(const TwOnItemParams<TwCaptionButton*>&);
-    void OnLoadSample(const TwOnItemParams<TwCaptionButton*>&);
-    void OnCurveChanged(const TwOnNotifyParams&);
+    void OnTransformSwitched();
+    void OnLoadSample();
+    void OnCurveChanged(const TwOnNotifyParams& params);
 
     TwSignalGenerator& generator_;
     TwControl* panels_;

@@ -36,9 +36,8 @@ private:
     void AddDetector(TwControl* parent);
     void AddEnvelopeDetector(TwControl* parent);
     void AddEqualizer(TwControl* parent);
-    void OnChanged(const TwOnNotifyParams&);
-    void OnShapeChanged(const TwOnNotifyParams&);
-    void OnEqualizerSwitched(const TwOnItemParams<TwCaptionButton*>&) { OnChanged({}); }
+    void OnChanged();
+    void OnShapeChanged(const TwOnNotifyParams& params);
     template<class T> T Read(const T& setting) const {
         const TwLockGuard guard(processor_.lock);
         return setting;

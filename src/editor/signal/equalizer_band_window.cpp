@@ -88,7 +88,7 @@ void TwEqualizerBandWindow::AddTypes() {
         TwButton* const button = types_[i] = new TwButton(container, {}, MakeLabel(""));
         button->minimalClientSize.y = 35;
         button->onClick = [this, type] { Edit([=](BandPoint& band) { band.type = type; }); };
-        button->OnDoubleClick.Connect<&TwEqualizerBandWindow::OnTypeDoubleClick>(this);
+        button->OnDoubleClick.Connect<&TwEqualizerBandWindow::CloseWithOk>(this);
         row->AppendControl(button);
     }
 }
@@ -160,7 +160,7 @@ void TwEqualizerBandWindow::AddHarmonics() {
         "they are then at 200 Hz, 300 Hz, 400 Hz, 500 Hz and so on; without it, they are at 200 Hz, 400 Hz, "
         "800 Hz and so on, which suits the filters better. In linear mode, they reach up to 17 times the "
         "frequency with 12 semitones, and get narrower upwards.")
-        .OnClick.Connect<&TwEqualizerBandWindow::OnLinearChanged>(this);
+        .OnClick.Connect<&TwEqualizerBandWindow::OnChanged>(this);
 
     AddValue(
         panel, "Depth", "Depth",
@@ -222,11 +222,11 @@ template<class Change> void TwEqualizerBandWindow::Edit(const Change& change) {
     editor_.EditBand(index_, change);
 }
 
-void TwEqualizerBandWindow::OnChanged(const TwOnNotifyParams&) {
+void TwEqualizerBandWindow::OnChanged() {
     Edit([](BandPoint&) {});
 }
 
-void TwEqualizerBandWindow::OnInvertGain(const TwOnItemParams<TwCaptionButton*>&) {
+void TwEqualizerBandWindow::OnInvertGain() {
     Edit([](BandPoint& band) { band.gain = 0 - band.gain; }); // 0 keeps its sign
 }
 

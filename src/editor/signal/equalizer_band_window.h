@@ -33,15 +33,13 @@ private:
     TwControlValue* AddValue(TwPanel* panel, const TwString& name, const TwString& caption,
                              const TwString& help, std::unique_ptr<TwValue> value);
     template<class Change> void Edit(const Change& change);
-    void OnChanged(const TwOnNotifyParams&);
-    void OnStyle(const TwOnNotifyParams&) {
+    void OnChanged();
+    void OnStyle() {
         shownOrder_ = -1;
         Actualise();
     }
-    void OnLinearChanged(const TwOnItemParams<TwCaptionButton*>&) { OnChanged({}); }
-    void OnInvertGain(const TwOnItemParams<TwCaptionButton*>&);
+    void OnInvertGain();
     void OnDocument(const TwOnItemParams<TwCaptionButton*>& params);
-    void OnTypeDoubleClick(const TwOnClickParams&) { CloseWithOk(); }
     void Copy();
     TwTask<> Paste();
     TwTask<> LoadOrSave(bool saves);

@@ -418,7 +418,7 @@ void TwEqualizerEditor::Actualise() {
     Invalidate();
 }
 
-void TwEqualizerEditor::OnStyle(const TwOnNotifyParams&) {
+void TwEqualizerEditor::OnStyle() {
     bands_->LoadIcons();
     for (const auto& bound : boundControls_) bound->shownType = -1;
     Actualise();

@@ -99,7 +99,7 @@ private:
 
     void Apply();
     void StopListening();
-    void OnStyle(const TwOnNotifyParams&);
+    void OnStyle();
     void Show(BoundControl& bound);
     void OnBoundControl(const TwOnNotifyParams& params);
 

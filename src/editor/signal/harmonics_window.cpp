@@ -229,7 +229,7 @@ void TwSignalGeneratorEditorHarmonicsGenerator::LoadMissingSample() {
     }));
 }
 
-void TwSignalGeneratorEditorHarmonicsGenerator::OnParameterChanged(const TwOnNotifyParams&) {
+void TwSignalGeneratorEditorHarmonicsGenerator::OnParameterChanged() {
     if (!RestoreHarmonics()) {
         const bool isAnalyzed = !generator_.GetSampleAnalysisText().IsEmpty(); // which takes its time
         isAnalyzed ? generator_.MixHarmonics() : generator_.GenerateHarmonics();
@@ -251,7 +251,7 @@ bool TwSignalGeneratorEditorHarmonicsGenerator::RestoreHarmonics() {
     return true;
 }
 
-void TwSignalGeneratorEditorHarmonicsGenerator::OnPositionChanged(const TwOnNotifyParams&) {
+void TwSignalGeneratorEditorHarmonicsGenerator::OnPositionChanged() {
     {
         const TwLockGuard guard(generator_.lock);
         generator_.samplePosition = position_;
@@ -265,5 +265,5 @@ void TwSignalGeneratorEditorHarmonicsGenerator::DrawNewSeed() {
         const TwLockGuard guard(generator_.lock);
         generator_.seed = ProgramRandom().Next();
     }
-    OnParameterChanged({});
+    OnParameterChanged();
 }

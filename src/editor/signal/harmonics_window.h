@@ -33,9 +33,9 @@ private:
     void DrawNewSeed();
     void ChooseFile();
     void LoadMissingSample();
-    void OnParameterChanged(const TwOnNotifyParams&);
+    void OnParameterChanged();
     bool RestoreHarmonics();
-    void OnPositionChanged(const TwOnNotifyParams&);
+    void OnPositionChanged();
 
     /// The value that is held, where it was, and the harmonics then and after the last step.
     struct Drag {

@@ -261,7 +261,7 @@ TwGraphEditor* TwSignalGeneratorEditor::AddHarmonicGraph(
 
 // --- Changes -----------------------------------------------------------------------------------------------
 
-void TwSignalGeneratorEditor::OnChanged(const TwOnNotifyParams&) {
+void TwSignalGeneratorEditor::OnChanged() {
     Actualise();
     PostNotify();
 }
@@ -351,7 +351,7 @@ void TwSignalGeneratorEditor::RandomizeHarmonics() {
         generator_.RandomizeHarmonics(isSlight ? 0.1 : 1);
     }
     generator_.GenerateHarmonics();
-    OnChangeOf<Change::HarmonicsGenerator>({});
+    OnChangeOf<Change::HarmonicsGenerator>();
 }
 
 void TwSignalGeneratorEditor::EditCustomShape() {
@@ -363,9 +363,9 @@ void TwSignalGeneratorEditor::EditCustomShape() {
     customShape_->Show();
 }
 
-void TwSignalGeneratorEditor::OnCustomShapeChanged(const TwOnNotifyParams&) {
+void TwSignalGeneratorEditor::OnCustomShapeChanged() {
     if (!customShape_->GetGraph().Store(generator_.envelope, generator_.lock)) return Show();
-    OnChangeOf<Change::CustomShape>({});
+    OnChangeOf<Change::CustomShape>();
 }
 
 void TwSignalGeneratorEditor::OpenAdvanced() {
@@ -392,7 +392,7 @@ void TwSignalGeneratorEditor::EditSteps() {
     steps_->ShowWindow();
 }
 
-void TwSignalGeneratorEditor::OnStepsChanged(const TwOnNotifyParams&) {
+void TwSignalGeneratorEditor::OnStepsChanged() {
     const Settings& steps = steps_->GetSteps();
     const std::unique_ptr<Settings> before = CopySettings();
     {
@@ -406,7 +406,7 @@ void TwSignalGeneratorEditor::OnStepsChanged(const TwOnNotifyParams&) {
     }
 }
 
-void TwSignalGeneratorEditor::OnViewerRightClick(const TwOnClickParams&) {
+void TwSignalGeneratorEditor::OnViewerRightClick() {
     menu_ = std::make_unique<TwMenu>(*this);
     menu_->leastColumns = 2;
     constexpr ShapePicture picture{{54, 25}, 12, 12};

@@ -81,11 +81,11 @@ private:
                      float (TwSignalGeneratorSettings::*values)[TwSignalGenerator::MaxHarmonics]);
 
     /// The generator has changed here.
-    void OnChanged(const TwOnNotifyParams& = {});
+    void OnChanged();
     void Tell(Change::Kind kind, int index = 0) {
         OnChange.Post(&GetGui().events, {{nullptr, this}, {kind, index}});
     }
-    template<Change::Kind Kind> void OnChangeOf(const TwOnNotifyParams&) {
+    template<Change::Kind Kind> void OnChangeOf() {
         OnChanged();
         Tell(Kind);
     }
@@ -99,12 +99,12 @@ private:
     void ConvertToHarmonics();
     void RandomizeHarmonics();
     void EditCustomShape();
-    void OnCustomShapeChanged(const TwOnNotifyParams&);
+    void OnCustomShapeChanged();
     void OpenAdvanced();
     void OpenHarmonicsGenerator();
     void EditSteps();
-    void OnStepsChanged(const TwOnNotifyParams&);
-    void OnViewerRightClick(const TwOnClickParams&);
+    void OnStepsChanged();
+    void OnViewerRightClick();
 
     TwPresetBar presetBar_{*this, presets, ShowPresetName, TwPresetBar::Random::Yes};
     TwSignalGenerator& generator_;

@@ -5,7 +5,6 @@
 #include "gui/graphs/bar_graph.h"
 #include "gui/presets/preset_bar.h"
 
-class TwCaptionButton;
 class TwControlValue;
 class TwEnvelopeGraph;
 class TwGraphEditor;
@@ -51,8 +50,7 @@ private:
     TwPresetTarget GetPresetTarget();
     void Update();
     void Changed();
-    void OnChanged(const TwOnNotifyParams&) { Changed(); }
-    void OnBaseChanged(const TwOnItemParams<TwCaptionButton*>&) { Changed(); }
+    void OnBaseChanged() { Changed(); }
     bool OnCloseRequest() override;
 
     TwPresetBar presetBar_{*this, presets, ShowPresetName, TwPresetBar::Random::Yes};
@@ -78,7 +76,7 @@ public:
     void Close();
 
 private:
-    void OnOpen(const TwOnNotifyParams&);
+    void OnOpen();
     void TakeOver();
 
     TwEnvelopeGraph& graph_;

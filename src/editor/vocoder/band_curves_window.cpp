@@ -83,7 +83,7 @@ BandCurvesWindow::BandCurvesWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
     std::vector<TwAutomationAdapter*> adapters;
     for (int i = 0; i < effect.info.specialCount; ++i)
         if (TwAutomationAdapter* const adapter = effect.info.specials[i].adapter) {
-            adapter->changed.Connect<&BandCurvesWindow::OnAutomated>(this);
+            adapter->changed.Connect<&BandCurvesWindow::Actualise>(this);
             adapters.push_back(adapter);
         }
     parameters_ = new EditedParameters(*this, adapters);
@@ -145,9 +145,9 @@ void BandCurvesWindow::Store(const TwEnvelope& curve) {
     parameters_->Report();
 }
 
-void BandCurvesWindow::OnEdited(const TwOnNotifyParams&) { Store(graph_->GetEnvelope()); }
+void BandCurvesWindow::OnEdited() { Store(graph_->GetEnvelope()); }
 
-void BandCurvesWindow::OnReset(const TwOnItemParams<TwCaptionButton*>&) {
+void BandCurvesWindow::OnReset() {
     const auto bands = std::make_unique<VocoderBands>();
     Store(bands->curves[shownCurve_]);
     Actualise();

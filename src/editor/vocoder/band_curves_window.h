@@ -46,10 +46,8 @@ private:
     /// Shows the chosen curve.
     void Actualise();
     void Store(const TwEnvelope& curve);
-    void OnEdited(const TwOnNotifyParams&);
-    void OnReset(const TwOnItemParams<TwCaptionButton*>&);
-    /// The host has moved points.
-    void OnAutomated(const TwOnNotifyParams&) { Actualise(); }
+    void OnEdited();
+    void OnReset();
 
     OmbrelAudioEffectPlugin& effect_;
     Selection selection_{*this};

@@ -32,7 +32,7 @@ BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
     AddCaptionButton("Reset", MakeLabel("Reset")).OnClick.Connect<&BandMatrixWindow::OnReset>(this);
 
     if (TwAutomationAdapter* const count = effect.parameters[effect.BandCount].adapter)
-        count->changed.Connect<&BandMatrixWindow::OnBandCount>(this);
+        count->changed.Connect<&BandMatrixWindow::OnTimer>(this);
     Actualise();
 }
 
@@ -76,7 +76,7 @@ void BandMatrixWindow::ReadCells() {
 }
 
 /// Only what the user has set: others may have come since.
-void BandMatrixWindow::OnGridChanged(const TwOnNotifyParams&) {
+void BandMatrixWindow::OnGridChanged() {
     {
         const TwLockGuard guard(*effect_.lock);
         for (int i = 0; i < std::ssize(cells_); ++i)
@@ -93,7 +93,7 @@ bool BandMatrixWindow::LoadPreset(TwXMLItem& preset) {
     return true;
 }
 
-void BandMatrixWindow::OnReset(const TwOnItemParams<TwCaptionButton*>&) {
+void BandMatrixWindow::OnReset() {
     {
         TwLockGuard guard(*effect_.lock);
         const int count = effect_.GetBandCount();

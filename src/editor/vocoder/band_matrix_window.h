@@ -20,15 +20,14 @@ public:
     }
 
 private:
-    void OnBandCount(const TwOnNotifyParams&) { OnTimer(); }
     void OnTimer() override;
-    void OnGridChanged(const TwOnNotifyParams&);
+    void OnGridChanged();
     void CreateGrid();
     void ReadCells();
     /// Shows what the effect has.
     void Actualise();
     bool LoadPreset(TwXMLItem& preset);
-    void OnReset(const TwOnItemParams<TwCaptionButton*>&);
+    void OnReset();
 
     OmbrelAudioEffectPlugin& effect_;
     int count_ = 0; // of bands, each way
