@@ -92,7 +92,7 @@ void MorphPad::Paint(TwDrawer& drawer) {
     const TwColor blue = drawer.GetStdColor(TwStdColor::Blue);
     const auto drawLine = [&](TwVector2DT<int> from, TwVector2DT<int> to) {
         drawer.MoveTo(from);
-        drawer.LineTo(to, Fade(blue, 80), TwColorOp::Alphablend);
+        drawer.LineTo(to, Fade(blue, 80));
     };
     drawLine({rect.left, rect.top}, {rect.right, rect.bottom});
     drawLine({rect.left, rect.bottom}, {rect.right, rect.top});
@@ -101,8 +101,8 @@ void MorphPad::Paint(TwDrawer& drawer) {
     const TwColor shape = drawer.GetStdColor(TwStdColor::Shape);
     const TwVector2DT<int> marker = GetMarker();
     const int radius = GetRadius(*this);
-    drawer.FillCircle(center, radius * 3 / 8, blue, TwColorOp::Alphablend);
-    drawer.FillCircle(marker, radius / 4, shape, TwColorOp::Alphablend); // in a corner, the letter covers it
+    drawer.FillCircle(center, radius * 3 / 8, blue);
+    drawer.FillCircle(marker, radius / 4, shape); // in a corner, the letter covers it
 
     const bool isDark = 3 * blue.red + 6 * blue.green + blue.blue < 10 * 128;
     const TwColor letters = isDark ? TwColor{255, 255, 255, 255} : TwColor{0, 0, 0, 255};
@@ -111,13 +111,13 @@ void MorphPad::Paint(TwDrawer& drawer) {
         const int x = i & 1 ? rect.right - size.x + 1 : rect.left;
         const int y = i & 2 ? rect.bottom - size.y + 1 : rect.top;
         const TwRect label = TwRect::At({x, y}, size);
-        drawer.FillRectangle(label, blue, TwColorOp::Alphablend);
+        drawer.FillRectangle(label, blue);
         drawer.AlignedTextOut(drawer.GetStdFont(GetFont()), label, GetLetter(i),
-                              TwTextCenter | TwTextMiddle | TwTextSingleLine, letters, TwColorOp::Alphablend);
+                              TwTextCenter | TwTextMiddle | TwTextSingleLine, letters);
     }
 
-    drawer.FillCircle(marker, radius, Fade(shape, 60), TwColorOp::Alphablend);
-    drawer.Circle(marker, radius, shape, TwColorOp::Alphablend);
+    drawer.FillCircle(marker, radius, Fade(shape, 60));
+    drawer.Circle(marker, radius, shape);
 }
 
 // The window.

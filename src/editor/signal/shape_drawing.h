@@ -4,14 +4,10 @@
 
 #include <span>
 
-/// How a curve is drawn above the area between it and a base.
-struct ShapeLook {
-    TwColor area, line;
-    TwColorOp op;
-};
-
-/// `rows` has the height of the curve in each column from `left` on, downwards.
-void DrawShape(TwDrawer& drawer, int left, int base, std::span<const double> rows, const ShapeLook& look);
+/// A curve, and the area between it and a base. `rows` has its height in each column from `left` on,
+/// downwards.
+void DrawShape(TwDrawer& drawer, int left, int base, std::span<const double> rows, TwColor area,
+               TwColor line);
 
 /// One period as a small picture. `base` and `amplitude` are rows; the style scales them and the size.
 struct ShapePicture {

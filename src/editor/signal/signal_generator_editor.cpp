@@ -49,7 +49,7 @@ private:
             for (int i = 0; i < 5; ++i)
                 drawer.FillRectangle({int(left + (4 * i + 1) * scaleX), int(top + (18 - Heights[i]) * scaleY),
                                       int(left + (4 * i + 4) * scaleX) - 1, int(top + 18 * scaleY) - 1},
-                                     color, TwColorOp::Alphablend);
+                                     color);
             return;
         }
         for (double shift = 0; shift <= scaleY; shift += 0.5) { // as thick as the bars are clear
@@ -59,8 +59,7 @@ private:
                                                (9 - 7 * std::sin(2 * std::numbers::pi * turn)) * scaleY};
             };
             drawer.MoveToF(at(0));
-            for (int i = 1; i <= 2 * Size; ++i)
-                drawer.LineToF(at(0.5 * i / Size), color, TwColorOp::Alphablend);
+            for (int i = 1; i <= 2 * Size; ++i) drawer.LineToF(at(0.5 * i / Size), color);
         }
     }
 

@@ -23,7 +23,7 @@ void TwSignalGeneratorViewer::Paint(TwDrawer& drawer) {
     middleColor.alpha = uint8_t((color.alpha * 5 + 5) * 16 >> 8);
     const int middle = (area.top + area.bottom) / 2;
     drawer.MoveTo({area.left + Margin, middle});
-    drawer.LineTo({area.right - Margin, middle}, middleColor, TwColorOp::Alphablend);
+    drawer.LineTo({area.right - Margin, middle}, middleColor);
 
     const int width = area.right - area.left - 2 * Margin + 1;
     const int amplitude = (area.bottom - area.top - 2 * Margin + 1) / 2;
@@ -34,8 +34,7 @@ void TwSignalGeneratorViewer::Paint(TwDrawer& drawer) {
         for (int i = 0; i < width; ++i) rows[i] = generator_.GetValueAt(double(i) / width);
     }
     for (double& row : rows) row = area.bottom - Margin - (row + 1) * amplitude;
-    DrawShape(drawer, area.left + Margin, middle, rows,
-              {Fade(color, 100), Fade(color, 200), TwColorOp::Alphablend});
+    DrawShape(drawer, area.left + Margin, middle, rows, Fade(color, 100), Fade(color, 200));
 }
 
 void TwSignalGeneratorViewer::SetPhase(double phase) {

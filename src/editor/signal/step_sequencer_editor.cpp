@@ -33,8 +33,7 @@ void TwStepSequencerEditor::Graph::Draw(const TwGraphEditor& editor, TwDrawer& d
     for (int i = 0; i < width; ++i) rows[i] = getRow(period_[i * Settings::PeriodLength / width]);
     const TwDrawerClipGuard clip(drawer, plot);
     const TwColor color = GetColor(drawer);
-    DrawShape(drawer, plot.left, int(std::floor(getRow(baseValue) + 0.5)), rows,
-              {Fade(color, 100), color, TwColorOp::Alphablend});
+    DrawShape(drawer, plot.left, int(std::floor(getRow(baseValue) + 0.5)), rows, Fade(color, 100), color);
 }
 
 bool TwStepSequencerEditor::Graph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event) {
