@@ -35,11 +35,9 @@ struct BankPage::Value {
 };
 
 /// Typed for other banks, it is of no use.
-BankPage::Count& BankPage::Count::operator=(int32_t count) {
-    const TwFrame::SettingsAccess access(page.frame_, TwFrame::SettingsAccess::Reading);
-    if (page.parameter_.GetRevision() == page.targets_.GetTargets().revision)
-        page.parameter_.bankCount = count;
-    return *this;
+void BankPage::SetCount(int count) {
+    const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Reading);
+    if (parameter_.GetRevision() == targets_.GetTargets().revision) parameter_.bankCount = count;
 }
 
 BankPage::BankPage(TargetPanel& targets, TwFrame& frame, TwMultiParameter& parameter,

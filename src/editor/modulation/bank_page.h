@@ -1,5 +1,6 @@
 #pragma once
 
+#include "editor/parameters/form.h"
 #include "gui/core/panels.h"
 #include "gui/items/menu.h"
 #include "gui/system/task.h"
@@ -24,12 +25,8 @@ public:
 
 private:
     struct Value;
-    struct Count {
-        explicit operator int32_t() const { return page.parameter_.bankCount; }
-        Count& operator=(int32_t count);
-        BankPage& page;
-    };
 
+    void SetCount(int count);
     void AddTools(TwPanel& panel);
     void DeleteColumns();
     void BuildColumns();
@@ -42,7 +39,8 @@ private:
     TwFrame& frame_;
     TwMultiParameter& parameter_;
     const std::function<void(TwMultiParameter&, int bank)> randomizeBank_;
-    Count countLink_{*this};
+    FunctionLink countLink_{[this] { return int(parameter_.bankCount); },
+                            [this](double count) { SetCount(int(count)); }};
     TwControl* interpolate_;
     TwControlValue* count_;
     TwScroller* scroller_;

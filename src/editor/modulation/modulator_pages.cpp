@@ -27,8 +27,7 @@ constexpr const char EnableHelp[] =
 } // namespace
 
 ModulatorPages::ModulatorPages(TwControl* parent, TwFrame& frame, TwLFO& modulator, TwValueControlKind kind)
-    : TwContainer(parent, "CRight"), frame_(frame), modulator_(modulator),
-      kind_(kind), rmsLength_{modulator.parameters[Parameter::FollowerRMSLength]} {
+    : TwContainer(parent, "CRight"), frame_(frame), modulator_(modulator), kind_(kind) {
     auto* const column = new TwLayoutVertical(this);
     tabs_ = new TwTabSet(this, "Mode", true);
     tabs_->SetFont(TwStdFont::Large1);
@@ -258,6 +257,9 @@ void ModulatorPages::AddFollowerPage() {
     };
     AddValues(page, Times);
     constexpr double LongestRMS = 0.1;
+    TwPluginParameter& rms = modulator_.parameters[Parameter::FollowerRMSLength];
+    rmsLength_ = {[&rms] { return rms.Get(); },
+                  [&rms](double value) { rms.adapter->Touch([&] { rms.value = value; }); }};
     auto length = std::make_unique<TwValueTimeMS>(&rmsLength_, 0, LongestRMS);
     length->defaultValue = 0.01;
     length->SetIncrements(0.001, 0.01);
@@ -265,7 +267,7 @@ void ModulatorPages::AddFollowerPage() {
                             "<name>RMS length</name> defines the window length used for smoothing the input. "
                             "It evens out peaks and transients.",
                             std::make_unique<TwValueScaleSqr>(std::move(length))),
-                  rmsLength_.parameter);
+                  rms);
     static constexpr Row Levels[] = {
         {Parameter::FollowerLevelMin, "LevelMin", "Level min",
          "<name>Level min</name> defines the input level that gives 0%. For example, with -50 dB here and "

@@ -37,15 +37,6 @@ private:
         TwRelaxed<bool> TwLFO::*enabled;
         TwString help;
     };
-    /// Hosts know shorter times than the editor.
-    struct RMSLength {
-        explicit operator double() const { return parameter.Get(); }
-        RMSLength& operator=(double value) {
-            parameter.adapter->Touch([&] { parameter.value = value; });
-            return *this;
-        }
-        TwPluginParameter& parameter;
-    };
 
     TwContainer* AddPage(const TwString& name, const TwString& help);
     TwPanel* AddPanel(TwControl* page, const TwString& name, const TwString& caption, const TwString& help);
@@ -97,6 +88,6 @@ private:
     };
     std::vector<Switched> switched_;
     std::vector<std::unique_ptr<TwParameterLink>> links_; // outlive their controls
-    RMSLength rmsLength_;
+    FunctionLink rmsLength_;                              // hosts know shorter times than the editor
     std::unique_ptr<TwDynamicsProcessorAdvancedSettings> detector_;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/event.h"
+#include "editor/parameters/form.h"
 #include "gui/system/gui.h"
 #include "plugin/modulation/multiparameter.h"
 #include "values/value.h"
@@ -27,17 +27,12 @@ public:
     void Update();
 
 private:
-    /// Changing it moves the targets and tells the host.
-    struct Link {
-        explicit operator double() const { return parameter.value.Get(); }
-        Link& operator=(double value);
-        TwMultiParameter& parameter;
-    };
-
+    /// Moves the targets and tells the host.
+    void Move(double value);
     void OnPressed();
 
     TwMultiParameter& parameter_;
-    Link link_{parameter_};
+    FunctionLink link_{[this] { return parameter_.value.Get(); }, [this](double value) { Move(value); }};
     TwControlValue* value_ = nullptr;
     std::optional<GuiTimer> timer_; // while it reads as the first target, which anybody may move
     TwButton* switch_ = nullptr;

@@ -2,6 +2,7 @@
 
 #include "core/formatter.h"
 #include "editor/modulation/multiparameter_controls.h"
+#include "editor/parameters/form.h"
 #include "editor/parameters/parameter_value.h"
 #include "editor/parameters/slider_room.h"
 #include "gui/controls/button.h"
@@ -83,19 +84,8 @@ std::unique_ptr<TwMenu> ShowLearnMenu(TwControl& at, TwModulationDriver& driver,
 // Modulators.
 
 struct ModulatorStrip::Item final : TwEventTarget {
-    /// The modulator's switch, as its check box has it.
-    struct Switch {
-        explicit operator int32_t() const { return modulator.Get(TwLFO::Parameter::Enabled) != 0; }
-        Switch& operator=(int32_t on) {
-            const TwPluginParameter& enabled = modulator.parameters[TwLFO::Parameter::Enabled];
-            enabled.adapter->Touch([&] { modulator.SetEnabled(on != 0); });
-            return *this;
-        }
-        TwLFO& modulator;
-    };
-
     Item(ModulatorStrip& strip, int index)
-        : strip(strip), index(index), modulator(strip.frame_.modulators[index]), enabled{modulator} {}
+        : strip(strip), index(index), modulator(strip.frame_.modulators[index]) {}
     void OnButton() {
         if (modulator.IsLearning())
             modulator.FinishLearn();
@@ -110,7 +100,10 @@ struct ModulatorStrip::Item final : TwEventTarget {
     ModulatorStrip& strip;
     const int index;
     TwLFO& modulator;
-    Switch enabled;
+    TwPluginParameter& parameter = modulator.parameters[TwLFO::Parameter::Enabled];
+    FunctionLink enabled{
+        [this] { return modulator.Get(TwLFO::Parameter::Enabled) != 0; },
+        [this](double on) { parameter.adapter->Touch([&] { modulator.SetEnabled(on != 0); }); }};
     TwButton* button = nullptr;
     TwCheckBox* box = nullptr;
     std::unique_ptr<TwMenu> menu;
@@ -143,7 +136,7 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, TwFrame& frame, const Modulati
         TwContent nothing = MakeText({});
         nothing->hasBorders = true; // none
         item.box = new TwCheckBox(item.button, Format("enable{0}", i), nothing, &item.enabled);
-        ConnectToHost(*item.box, item.modulator.parameters[TwLFO::Parameter::Enabled]);
+        ConnectToHost(*item.box, item.parameter);
         item.box->layoutRatio = {0, 100};
         item.box->layoutBorder.x = 4;
         item.box->useParentHelp = true;

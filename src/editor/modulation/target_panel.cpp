@@ -51,7 +51,9 @@ private:
 TargetPanel::TargetPanel(TwControl* parent, const TwString& name, TwModulationDriver& driver, Owner owner,
                          TwValueControlKind kind)
     : TwPanel(parent, name), driver_(driver) {
-    for (int i = 0; i <= Edit::Interpolate; ++i) fields[i] = {this, Edit::Field(i)};
+    for (int i = 0; i <= Edit::Interpolate; ++i)
+        fields[i] = {[=, this] { return Get(Edit::Field(i)); },
+                     [=, this](double value) { Set(Edit::Field(i), value); }};
     copy_ = edit_.Read();
     SetCaption(Translate("Parameters"), TwCaptionType::Small);
     minimalClientSize.x = 150;

@@ -31,12 +31,6 @@ const TwString SettingsFormat = "TwAudioPluginSettings"; // on the clipboard
 
 } // namespace
 
-ProductHeader::GainCompensation& ProductHeader::GainCompensation::operator=(bool on) {
-    const Access access(plugin, Access::Changing);
-    plugin.gainCompensation = isOn = on;
-    return *this;
-}
-
 ProductHeader::ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plugin, OpenMenu openMainMenu)
     : window_(window), plugin_(plugin), openMainMenu_(std::move(openMainMenu)),
       presetBar_(window, plugin.presets) {
@@ -130,7 +124,7 @@ void ProductHeader::Update() {
     { // the host may be loading others on another thread
         const Access access(plugin_, Access::Reading);
         channelMode = plugin_.channelMode;
-        gainCompensation_.isOn = plugin_.gainCompensation;
+        compensatesGain_ = plugin_.gainCompensation;
     }
     const TwString mode = TwString::Literal(TwChannelModes[channelMode].shortName);
     if (!(channelMode_->content->text == mode)) {
@@ -149,6 +143,11 @@ TwString GetChannelModeHelp(int mode) {
 }
 
 // What the buttons do.
+
+void ProductHeader::CompensateGain(bool on) {
+    const Access access(plugin_, Access::Changing);
+    plugin_.gainCompensation = compensatesGain_ = on;
+}
 
 /// Once for a double click: the sound before the first one would be lost.
 void ProductHeader::OnRandom() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "editor/parameters/form.h"
 #include "gui/core/window.h"
 #include "gui/items/menu.h"
 #include "gui/presets/preset_bar.h"
@@ -23,32 +24,9 @@ public:
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
 
 private:
-    /// The factor of up-sampling, as its control has it.
-    struct Upsampling {
-        explicit operator int32_t() const { return plugin.GetUpsamplingFactor(); }
-        Upsampling& operator=(int32_t factor) {
-            plugin.SetUpsamplingFactor(factor);
-            return *this;
-        }
-        TwTarnwellAudioEffectPlugin& plugin;
-    };
-    struct GainCompensation {
-        explicit operator bool() const { return isOn; }
-        GainCompensation& operator=(bool on);
-        TwTarnwellAudioEffectPlugin& plugin;
-        bool isOn = false; // at the last refresh
-    };
-    struct Slot {
-        explicit operator int32_t() const { return plugin.GetCurrentSlot(); }
-        Slot& operator=(int32_t slot) {
-            plugin.SelectSlot(slot);
-            return *this;
-        }
-        TwTarnwellAudioEffectPlugin& plugin;
-    };
-
     void CreateColumn();
     void Update();
+    void CompensateGain(bool on);
     void OnRandom();
     void OnChannelMode(const TwOnItemParams<TwCaptionButton*>& params);
     void OnSettings(const TwOnItemParams<TwCaptionButton*>& params);
@@ -63,9 +41,13 @@ private:
     TwTarnwellAudioEffectPlugin& plugin_;
     const OpenMenu openMainMenu_;
     TwPresetBar presetBar_;
-    Upsampling upsamplingFactor_{plugin_};
-    GainCompensation gainCompensation_{plugin_};
-    Slot slot_{plugin_};
+    FunctionLink upsamplingFactor_{[this] { return plugin_.GetUpsamplingFactor(); },
+                                   [this](double factor) { plugin_.SetUpsamplingFactor(int(factor)); }};
+    FunctionLink gainCompensation_{[this] { return compensatesGain_; },
+                                   [this](double on) { CompensateGain(on != 0); }};
+    bool compensatesGain_ = false; // at the last refresh
+    FunctionLink slot_{[this] { return plugin_.GetCurrentSlot(); },
+                       [this](double slot) { plugin_.SelectSlot(int(slot)); }};
     TwCaptionButton* channelMode_ = nullptr;
     TwControlValue* upsampling_ = nullptr;
     TwSelector* slots_ = nullptr;

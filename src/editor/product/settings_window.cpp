@@ -225,12 +225,6 @@ TwTask<> SettingsWindow::ExchangePresets() {
 
 // Surround.
 
-SurroundWindow::Channel& SurroundWindow::Channel::operator=(int32_t on) {
-    const Access access(*plugin, Access::Changing);
-    plugin->surroundChannels[index] = on;
-    return *this;
-}
-
 SurroundWindow::SurroundWindow(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin)
     : TwWindow(owner, "SurroundSettings", Translate("Surround settings")) {
     saveSubControlState = false;
@@ -260,11 +254,16 @@ SurroundWindow::SurroundWindow(TwWindow& owner, TwTarnwellAudioEffectPlugin& plu
     grid->SkipCells(1);
     add("Channel");
     for (const char* layout : layouts) add(layout);
-    for (int i = 0; i < int(std::size(speakers)); ++i) channels_.push_back({&plugin, i});
-    for (Channel& channel : channels_) {
-        const TwString number = TwString::FromInt64(channel.index + 1);
+    for (int i = 0; i < int(std::size(speakers)); ++i) {
+        FunctionLink& channel =
+            channels_.emplace_back(FunctionLink{[&plugin, i] { return bool(plugin.surroundChannels[i]); },
+                                                [&plugin, i](double on) {
+                                                    const Access access(plugin, Access::Changing);
+                                                    plugin.surroundChannels[i] = on != 0;
+                                                }});
+        const TwString number = TwString::FromInt64(i + 1);
         grid->AppendControl(new TwCheckBox(panel, "check" + number, TwContent::Create(), &channel));
         addText(number);
-        for (const char* speaker : speakers[channel.index]) add(speaker);
+        for (const char* speaker : speakers[i]) add(speaker);
     }
 }

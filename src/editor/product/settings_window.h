@@ -1,9 +1,12 @@
 #pragma once
 
+#include "editor/parameters/form.h"
 #include "gui/controls/check_box.h"
 #include "gui/core/window.h"
 #include "gui/system/task.h"
 #include "product/tarnwell_plugin.h"
+
+#include <deque>
 
 /// What concerns the plug-in as a whole and is no parameter. Each click takes effect at once.
 class SettingsWindow : public TwWindow {
@@ -46,11 +49,5 @@ public:
     SurroundWindow(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin);
 
 private:
-    struct Channel {
-        explicit operator int32_t() const { return plugin->surroundChannels[index]; }
-        Channel& operator=(int32_t on);
-        TwTarnwellAudioEffectPlugin* plugin;
-        int index;
-    };
-    std::vector<Channel> channels_;
+    std::deque<FunctionLink> channels_;
 };

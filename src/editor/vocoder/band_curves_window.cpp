@@ -90,12 +90,7 @@ BandCurvesWindow::BandCurvesWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
     Actualise();
 }
 
-BandCurvesWindow::~BandCurvesWindow() = default;
-
-void BandCurvesWindow::Select(int index) {
-    effect_.selectedCurve = index;
-    Actualise();
-}
+BandCurvesWindow::~BandCurvesWindow() { DeleteChildren(); }
 
 void BandCurvesWindow::Enable(bool on) {
     {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "editor/parameters/form.h"
 #include "effect/ombrel_effect.h"
 #include "gui/core/window.h"
 #include "plugin/ui_link.h"
@@ -21,27 +22,6 @@ public:
     }
 
 private:
-    /// The chosen one, as a control has it.
-    struct Selection {
-        explicit operator int32_t() const { return window.effect_.selectedCurve; }
-        Selection& operator=(int32_t index) {
-            window.Select(index);
-            return *this;
-        }
-        BandCurvesWindow& window;
-    };
-    struct Enabled {
-        explicit operator bool() const {
-            return window.effect_.bands.curveEnabled[window.effect_.selectedCurve];
-        }
-        Enabled& operator=(bool on) {
-            window.Enable(on);
-            return *this;
-        }
-        BandCurvesWindow& window;
-    };
-
-    void Select(int index);
     void Enable(bool on);
     /// Shows the chosen curve.
     void Actualise();
@@ -50,8 +30,13 @@ private:
     void OnReset();
 
     OmbrelAudioEffectPlugin& effect_;
-    Selection selection_{*this};
-    Enabled enabled_{*this};
+    FunctionLink selection_{[this] { return int(effect_.selectedCurve); },
+                            [this](double index) {
+                                effect_.selectedCurve = int(index);
+                                Actualise();
+                            }};
+    FunctionLink enabled_{[this] { return bool(effect_.bands.curveEnabled[effect_.selectedCurve]); },
+                          [this](double on) { Enable(on != 0); }};
     int shownCurve_ = -1;
     uint32_t shownLoad_ = 0;
     TwSelector* selector_;
