@@ -53,11 +53,7 @@ void TwPluginParameters::Item::Show() {
     } else if (auto* const selector = dynamic_cast<TwSelector*>(control)) {
         selector->Actualise();
     } else if (auto* const edit = dynamic_cast<TwEdit*>(control)) {
-        TwString text;
-        {
-            const TwLockGuard guard(panel.effect_.lock);
-            text = record.textValue;
-        }
+        const TwString text = GuardedVariable(record.textValue, panel.effect_.lock);
         if (edit->GetText() != text) edit->ReplaceText(text);
     } else {
         control->Invalidate();
@@ -74,10 +70,7 @@ void TwPluginParameters::Item::Edited() {
 }
 
 void TwPluginParameters::Item::OnTyped() {
-    {
-        const TwLockGuard guard(panel.effect_.lock);
-        record.textValue = static_cast<TwEdit*>(control)->GetText();
-    }
+    GuardedVariable(record.textValue, panel.effect_.lock) = static_cast<TwEdit*>(control)->GetText();
     Edited();
 }
 
@@ -153,10 +146,7 @@ std::vector<Record*> TwPluginParameters::GetRecords() {
         for (int i = 0; i < effect_.info.parameterCount; ++i) records.push_back(&effect_.info.parameters[i]);
         return records;
     }
-    {
-        const TwLockGuard guard(effect_.lock);
-        records_ = effect_.info.temporary;
-    }
+    records_ = GuardedVariable(effect_.info.temporary, effect_.lock);
     if (records_)
         for (Record& record : records_->parameters) records.push_back(&record);
     return records;

@@ -112,11 +112,6 @@ void TwMIDIResetProcessorEditor::AddValues(TwValueControlKind kind) {
 
 void TwMIDIResetProcessorEditor::Actualise() {
     for (TwControlValue* const value : values_) value->Actualise();
-    bool enabled;
-    {
-        const TwLockGuard guard(lock_);
-        enabled = settings_.enabled;
-    }
-    SetContentsEnabled(*this, enabled);
+    SetContentsEnabled(*this, GuardedVariable(settings_.enabled, lock_));
     Invalidate();
 }

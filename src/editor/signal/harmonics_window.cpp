@@ -206,10 +206,7 @@ void TwSignalGeneratorEditorHarmonicsGenerator::Actualise() {
 void TwSignalGeneratorEditorHarmonicsGenerator::ChooseFile() {
     tasks_.Start(ChooseSample(*this, Translate("Analyze audio file"),
                               [this](TwAudioSample sample, const TwString& path) {
-                                  {
-                                      const TwLockGuard guard(generator_.lock);
-                                      generator_.sampleFilePath = path;
-                                  }
+                                  GuardedVariable(generator_.sampleFilePath, generator_.lock) = path;
                                   generator_.SetSample(std::move(sample));
                                   generator_.MixHarmonics();
                                   Actualise();
@@ -252,18 +249,12 @@ bool TwSignalGeneratorEditorHarmonicsGenerator::RestoreHarmonics() {
 }
 
 void TwSignalGeneratorEditorHarmonicsGenerator::OnPositionChanged() {
-    {
-        const TwLockGuard guard(generator_.lock);
-        generator_.samplePosition = position_;
-    }
+    GuardedVariable(generator_.samplePosition, generator_.lock) = position_;
     generator_.GenerateHarmonics();
     PostNotify();
 }
 
 void TwSignalGeneratorEditorHarmonicsGenerator::DrawNewSeed() {
-    {
-        const TwLockGuard guard(generator_.lock);
-        generator_.seed = ProgramRandom().Next();
-    }
+    GuardedVariable(generator_.seed, generator_.lock) = ProgramRandom().Next();
     OnParameterChanged();
 }

@@ -246,10 +246,7 @@ TwGraphEditor* TwSignalGeneratorEditor::AddHarmonicGraph(
     bars.Link(harmonics_.*shown, harmonics_.count);
     bars.setValue = [=, this](int i, double value) {
         (harmonics_.*shown)[i] = float(value);
-        {
-            const TwLockGuard guard(generator_.lock);
-            (generator_.*values)[i] = float(value);
-        }
+        GuardedVariable((generator_.*values)[i], generator_.lock) = float(value);
         editor->PostNotify();
     };
     editor->OnNotify.Connect<&TwSignalGeneratorEditor::OnChanged>(this);
@@ -326,10 +323,7 @@ void TwSignalGeneratorEditor::UpdateModeControls() {
 }
 
 void TwSignalGeneratorEditor::SetMode(int mode) {
-    {
-        const TwLockGuard guard(generator_.lock);
-        generator_.mode = mode;
-    }
+    GuardedVariable(generator_.mode, generator_.lock) = mode;
     OnChanged();
 }
 
@@ -429,10 +423,7 @@ void TwSignalGeneratorEditor::OnViewerRightClick() {
             presets.Randomize();
             return;
         }
-        {
-            const TwLockGuard guard(generator_.lock);
-            generator_.shape = id;
-        }
+        GuardedVariable(generator_.shape, generator_.lock) = id;
         OnChanged();
     });
 }

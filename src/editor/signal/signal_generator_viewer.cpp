@@ -1,5 +1,6 @@
 #include "editor/signal/signal_generator_viewer.h"
 
+#include "editor/parameters/form.h"
 #include "editor/signal/shape_drawing.h"
 #include "gui/core/style.h"
 #include "gui/raster/shades.h"
@@ -38,10 +39,7 @@ void TwSignalGeneratorViewer::Paint(TwDrawer& drawer) {
 }
 
 void TwSignalGeneratorViewer::SetPhase(double phase) {
-    {
-        const TwLockGuard guard(generator_.lock);
-        generator_.phase = std::clamp(phase, -1.0, 1.0);
-    }
+    GuardedVariable(generator_.phase, generator_.lock) = std::clamp(phase, -1.0, 1.0);
     PostNotify();
 }
 

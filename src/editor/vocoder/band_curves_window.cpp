@@ -93,10 +93,7 @@ BandCurvesWindow::BandCurvesWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
 BandCurvesWindow::~BandCurvesWindow() { DeleteChildren(); }
 
 void BandCurvesWindow::Enable(bool on) {
-    {
-        TwLockGuard guard(*effect_.lock);
-        effect_.bands.curveEnabled[effect_.selectedCurve] = on;
-    }
+    GuardedVariable(effect_.bands.curveEnabled[effect_.selectedCurve], effect_.lock) = on;
     effect_.Update();
     Actualise();
 }
