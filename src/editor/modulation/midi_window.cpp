@@ -70,10 +70,8 @@ TwController& MIDIWindow::GetController() const {
 TwNoteController& MIDIWindow::GetNote() const { return static_cast<TwNoteController&>(notes_.GetSelected()); }
 
 MIDIWindow::MIDIWindow(TwWindow& owner, TwFrame& frame, int attached)
-    : TwWindow(owner, "MIDISettings", Translate("MIDI settings")), frame_(frame), attached_(attached),
+    : EditorWindow(owner, "MIDISettings", Translate("MIDI settings")), frame_(frame), attached_(attached),
       presetBar_(*this, frame.controllerPresets) {
-    saveSubControlState = false;
-    SetCaptionType(TwCaptionType::Normal);
     minimalClientSize.x = 640;
     SetHelpText(Translate("<name>MIDI settings</name> window lets you configure how the plug-in reacts to "
                           "various MIDI messages. Controllers and notes can move any parameter. A controller "

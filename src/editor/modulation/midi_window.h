@@ -2,7 +2,6 @@
 
 #include "editor/parameters/form.h"
 #include "gui/core/panels.h"
-#include "gui/core/window.h"
 #include "gui/presets/preset_bar.h"
 #include "plugin/frame/frame.h"
 #include "values/value.h"
@@ -15,7 +14,7 @@ class TwControlValue;
 class TwListBox;
 
 /// What MIDI messages move: 32 parameters by controllers, 32 by notes, and the presets.
-class MIDIWindow : public TwWindow {
+class MIDIWindow : public EditorWindow {
 public:
     /// `attached` is a controller that waits to be taught, or -1.
     MIDIWindow(TwWindow& owner, TwFrame& frame, int attached = -1);

@@ -17,11 +17,9 @@ const TwString ClipboardFormat = "TarnwellModulator", RootName = "Modulator";
 }
 
 ModulatorWindow::ModulatorWindow(TwWindow& owner, TwFrame& frame, int index)
-    : TwWindow(owner, Format("ModulatorEditor{0}", index + 1),
-               Translate("Modulator ") + TwString::FromInt32(index + 1)),
+    : EditorWindow(owner, Format("ModulatorEditor{0}", index + 1),
+                   Translate("Modulator ") + TwString::FromInt32(index + 1)),
       frame_(frame), index_(index), modulator_(frame.modulators[index]) {
-    saveSubControlState = false;
-    SetCaptionType(TwCaptionType::Normal);
     minimalClientSize.x = 944; // or long values would be cut
     AddCaptionButtons();
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gui/core/window.h"
+#include "editor/parameters/form.h"
 #include "gui/presets/preset_bar.h"
 #include "gui/system/task.h"
 #include "io/xml.h"
@@ -10,7 +10,7 @@ class ModulatorPages;
 class TargetPanel;
 
 /// Everything about one modulator: how it works, and the parameters that it moves.
-class ModulatorWindow : public TwWindow {
+class ModulatorWindow : public EditorWindow {
 public:
     ModulatorWindow(TwWindow& owner, TwFrame& frame, int index);
     ~ModulatorWindow() override;

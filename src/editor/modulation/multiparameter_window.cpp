@@ -27,11 +27,9 @@ const TwString ClipboardFormat = "TarnwellMultiParameter", RootName = "MultiPara
 
 MultiParameterWindow::MultiParameterWindow(TwWindow& owner, TwFrame& frame, int index,
                                            std::function<void(TwMultiParameter&, int bank)> randomizeBank)
-    : TwWindow(owner, Format("MultiParameterEditor{0}", index + 1),
-               Translate("Multiparameter ") + TwString::FromInt32(index + 1)),
+    : EditorWindow(owner, Format("MultiParameterEditor{0}", index + 1),
+                   Translate("Multiparameter ") + TwString::FromInt32(index + 1)),
       frame_(frame), parameter_(frame.multiParameters[index]) {
-    saveSubControlState = false;
-    SetCaptionType(TwCaptionType::Normal);
     minimalClientSize.x = 700;
     AddClipboardButtons();
     AddGlobal();

@@ -2,7 +2,6 @@
 
 #include "editor/parameters/form.h"
 #include "editor/parameters/parameter_value.h"
-#include "gui/core/window.h"
 #include "gui/system/task.h"
 #include "plugin/frame/frame.h"
 #include "plugin/ui_link.h"
@@ -15,7 +14,7 @@ class TwEditTextDialog;
 
 /// Everything about one multiparameter: its name and way of working, the parameters that it moves, and its
 /// banks.
-class MultiParameterWindow : public TwWindow {
+class MultiParameterWindow : public EditorWindow {
 public:
     /// `randomizeBank` fills a bank with random values; without it there is no button for that.
     MultiParameterWindow(TwWindow& owner, TwFrame& frame, int index,

@@ -3,6 +3,7 @@
 
 #include "core/sync.h"
 #include "gui/core/caption_button.h"
+#include "gui/core/window.h"
 #include "gui/values/value_kinds.h"
 
 #include <functional>
@@ -10,6 +11,12 @@
 class TwButton;
 class TwCheckBox;
 class TwPanel;
+
+/// What its controls show belongs to the plug-in: the file with the state of windows keeps only its place.
+class EditorWindow : public TwWindow {
+public:
+    EditorWindow(TwWindow& owner, const TwString& name, const TwString& title);
+};
 
 /// A translated text in one line.
 TwContent MakeLabel(const TwString& text);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gui/core/window.h"
+#include "editor/parameters/form.h"
 #include "gui/system/task.h"
 #include "product/settings_morph.h"
 
@@ -31,7 +31,7 @@ private:
 
 /// Blends the settings "A" to "D" from `Begin` until it closes. The plug-in gets its own settings back unless
 /// the user accepts what there is now.
-class MorphWindow : public TwWindow {
+class MorphWindow : public EditorWindow {
 public:
     MorphWindow(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin);
 

@@ -2,14 +2,13 @@
 
 #include "editor/parameters/form.h"
 #include "gui/controls/check_box.h"
-#include "gui/core/window.h"
 #include "gui/system/task.h"
 #include "product/tarnwell_plugin.h"
 
 #include <deque>
 
 /// What concerns the plug-in as a whole and is no parameter. Each click takes effect at once.
-class SettingsWindow : public TwWindow {
+class SettingsWindow : public EditorWindow {
 public:
     SettingsWindow(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin);
 
@@ -44,7 +43,7 @@ private:
 };
 
 /// Which channels are processed in surround mode.
-class SurroundWindow : public TwWindow {
+class SurroundWindow : public EditorWindow {
 public:
     SurroundWindow(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin);
 

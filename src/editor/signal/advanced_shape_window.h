@@ -13,7 +13,7 @@ class TwPanel;
 
 /// What changes the shape of a signal generator besides its main settings. `OnNotify` tells of each change;
 /// whoever opened the window updates the generator then. Whoever changes it elsewhere calls `Actualise`.
-class TwSignalGeneratorEditorAdvanced : public TwWindow {
+class TwSignalGeneratorEditorAdvanced : public EditorWindow {
 public:
     TwSignalGeneratorEditorAdvanced(TwWindow& owner, TwSignalGenerator& generator);
     ~TwSignalGeneratorEditorAdvanced() override;

@@ -11,7 +11,7 @@ class TwSwitcher;
 
 /// How a level follower hears and moves. `OnNotify` tells of each change; whoever opened the window
 /// configures the follower then. What the equalizer does is heard already.
-class TwDynamicsProcessorAdvancedSettings : public TwWindow {
+class TwDynamicsProcessorAdvancedSettings : public EditorWindow {
 public:
     using Processor = TwDynamicsProcessorFollower::TwAttackReleaseProcessor;
 

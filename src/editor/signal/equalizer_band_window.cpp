@@ -35,10 +35,8 @@ template<class T> std::unique_ptr<TwValue> MakeNumber(const TwLinkedValue<T>& li
 
 TwEqualizerBandWindow::TwEqualizerBandWindow(TwEqualizerEditor& editor, TwEqualizerProcessor& equalizer,
                                              int band)
-    : TwWindow(editor.GetWindow(), "EqBandSettings", Format(Translate("Band {0} settings"), band + 1)),
+    : EditorWindow(editor.GetWindow(), "EqBandSettings", Format(Translate("Band {0} settings"), band + 1)),
       editor_(editor), equalizer_(equalizer), index_(band), band_(equalizer.bands[band]) {
-    saveSubControlState = false;
-    SetCaptionType(TwCaptionType::Normal);
     SetHelpText(Translate("<name>Band settings</name> window contains settings for the particular band and "
                           "can be displayed by right-clicking on a band."));
     AddDocumentButton("copy", TwStdIcon::ClipboardCopy,

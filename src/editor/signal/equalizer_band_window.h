@@ -2,7 +2,6 @@
 
 #include "dsp/equalizer/equalizer.h"
 #include "editor/parameters/form.h"
-#include "gui/core/window.h"
 #include "gui/system/task.h"
 
 #include <array>
@@ -13,7 +12,7 @@ class TwPanel;
 class TwSwitcher;
 
 /// All that can be set for one band of an equalizer. Changes are heard at once.
-class TwEqualizerBandWindow : public TwWindow {
+class TwEqualizerBandWindow : public EditorWindow {
 public:
     /// `editor` shows the equalizer and hears of the changes.
     TwEqualizerBandWindow(TwEqualizerEditor& editor, TwEqualizerProcessor& equalizer, int band);

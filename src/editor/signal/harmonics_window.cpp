@@ -84,10 +84,8 @@ constexpr SettingRow<Settings> AnalyzerRows[] = {
 
 TwSignalGeneratorEditorHarmonicsGenerator::TwSignalGeneratorEditorHarmonicsGenerator(
     TwWindow& owner, TwSignalGenerator& generator, TwValueControlKind kind)
-    : TwWindow(owner, "TwSignalGeneratorHarmonicsGenerator", Translate("Harmonics generator")),
+    : EditorWindow(owner, "TwSignalGeneratorHarmonicsGenerator", Translate("Harmonics generator")),
       generator_(generator) {
-    saveSubControlState = false;
-    SetCaptionType(TwCaptionType::Normal);
     SetHelpText(
         Translate("<name>Harmonics generator</name> is a powerful tool that can generate various "
                   "harmonics-based timbres and even analyze a sample file and extract harmonics from it."));

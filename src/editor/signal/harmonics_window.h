@@ -2,7 +2,6 @@
 
 #include "dsp/generator/signal_generator.h"
 #include "editor/parameters/form.h"
-#include "gui/core/window.h"
 #include "gui/graphs/audio_image_graph.h"
 #include "gui/graphs/marker_graph.h"
 #include "gui/system/task.h"
@@ -13,7 +12,7 @@ class TwPanel;
 
 /// Makes the harmonics of a signal generator: by chance, from a sound, and by what changes them afterwards.
 /// `OnNotify` tells of each change; whoever opened the window updates the generator then.
-class TwSignalGeneratorEditorHarmonicsGenerator : public TwWindow {
+class TwSignalGeneratorEditorHarmonicsGenerator : public EditorWindow {
 public:
     TwSignalGeneratorEditorHarmonicsGenerator(TwWindow& owner, TwSignalGenerator& generator,
                                               TwValueControlKind kind);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dsp/generator/signal_generator.h"
-#include "gui/core/window.h"
+#include "editor/parameters/form.h"
 #include "gui/graphs/bar_graph.h"
 #include "gui/presets/preset_bar.h"
 
@@ -13,7 +13,7 @@ class TwGraphEditor;
 ///
 /// It works on steps of its own. `OnNotify` tells of each change, and that "Cancel" brought the first ones
 /// back; whoever uses the steps takes `GetSteps` over then.
-class TwStepSequencerEditor : public TwWindow {
+class TwStepSequencerEditor : public EditorWindow {
 public:
     using Settings = TwSignalGeneratorSettings; // of which only the steps count
 

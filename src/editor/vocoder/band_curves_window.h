@@ -2,7 +2,6 @@
 
 #include "editor/parameters/form.h"
 #include "effect/ombrel_effect.h"
-#include "gui/core/window.h"
 #include "plugin/ui_link.h"
 
 class EditedParameters;
@@ -12,7 +11,7 @@ class TwEnvelopeEditorControl;
 class TwSelector;
 
 /// The curves that vary the settings of the vocoder from band to band, one at a time.
-class BandCurvesWindow : public TwWindow {
+class BandCurvesWindow : public EditorWindow {
 public:
     BandCurvesWindow(TwWindow& owner, OmbrelAudioEffectPlugin& effect);
     ~BandCurvesWindow() override;

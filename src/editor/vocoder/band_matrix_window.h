@@ -1,7 +1,7 @@
 #pragma once
 
+#include "editor/parameters/form.h"
 #include "effect/ombrel_effect.h"
-#include "gui/core/window.h"
 #include "gui/presets/preset_bar.h"
 #include "plugin/ui_link.h"
 
@@ -11,7 +11,7 @@ class TwCheckGrid;
 
 /// Which bands of the modulator drive which bands of the carrier: a column for each of the former, a row for
 /// each of the latter. It shows as many bands as there are, up to a limit; those beyond keep what they have.
-class BandMatrixWindow : public TwWindow {
+class BandMatrixWindow : public EditorWindow {
 public:
     BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& effect);
 
