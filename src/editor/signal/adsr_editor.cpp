@@ -14,71 +14,61 @@ constexpr int GraphWidth = 250;
 
 struct Stage {
     SettingRow<TwADSRSettings> row;
-    const char* shortCaption; // where it stands beside its stage; null: it begins a row
-    bool isProminent;
+    bool isProminent = false;
+    const char* shortCaption = nullptr; // where it stands beside its stage; null: it begins a row
 };
 using Settings = TwADSRSettings;
 constexpr Stage Stages[] = {
     {{{"Delay", "Delay", "<name>Delay</name> defines how long the envelope waits before it begins.",
        ValueRow::Time, 0, Longest, 0},
-      &Settings::delay},
-     nullptr,
-     false},
+      &Settings::delay}},
     {{{"Attack", "Attack", "<name>Attack</name> defines how long the envelope takes to rise to its peak.",
        ValueRow::Time, 0, Longest, 0.01},
       &Settings::attack},
-     nullptr,
      true},
     {{{"AttackShape", "Attack shape",
        "<name>Attack shape</name> bends the attack. Above 0%, it rises quickly at first, below 0% slowly.",
        ValueRow::Percents, -1, 1, 0},
       &Settings::attackShape},
-     "Shape",
-     false},
+     false,
+     "Shape"},
     {{{"Hold", "Hold", "<name>Hold</name> defines how long the envelope stays at its peak.", ValueRow::Time,
        0, Longest, 0},
-      &Settings::hold},
-     nullptr,
-     false},
+      &Settings::hold}},
     {{{"Decay", "Decay",
        "<name>Decay</name> defines how long the envelope takes to fall from its peak to "
        "<reference>Sustain</reference>.",
        ValueRow::Time, 0, Longest, 0.01},
       &Settings::decay},
-     nullptr,
      true},
     {{{"DecayShape", "Decay shape",
        "<name>Decay shape</name> bends the decay. Above 0%, it falls slowly at first, below 0% quickly.",
        ValueRow::Percents, -1, 1, 0},
       &Settings::decayShape},
-     "Shape",
-     false},
+     false,
+     "Shape"},
     {{{"Sustain", "Sustain",
        "<name>Sustain</name> defines the level that stays until the note ends. -6 dB is half of the way.",
        ValueRow::Volume, 0, 1, 0.5},
       &Settings::sustain},
-     nullptr,
      true},
     {{{"Release", "Release",
        "<name>Release</name> defines how long the envelope takes to fall to 0% when the note has ended. "
        "Short notes go through attack and decay first.",
        ValueRow::Time, 0, Longest, 0.05},
       &Settings::release},
-     nullptr,
      true},
     {{{"ReleaseShape", "Release shape",
        "<name>Release shape</name> bends the release. Above 0%, it falls slowly at first, below 0% quickly.",
        ValueRow::Percents, -1, 1, 0},
       &Settings::releaseShape},
-     "Shape",
-     false},
+     false,
+     "Shape"},
     {{{"Smoothing", "Smoothing",
        "<name>Smoothing</name> rounds the corners of the envelope. Without <reference>Hold</reference>, that "
        "lowers its peak.",
        ValueRow::Percents, 0, 1, 0},
-      &Settings::smoothing},
-     nullptr,
-     false}};
+      &Settings::smoothing}}};
 
 /// As the graph shows it, over a range of 1.
 void Scale(TwEnvelope& curve) {
