@@ -127,13 +127,11 @@ void MainMenu::Open(TwControl& at) {
 }
 
 TwTask<> MainMenu::Run(int command) {
-    TwString error;
     try {
         co_await Execute(command);
-    } catch (const TwException& exception) {
-        error = exception.message;
+    } catch (const TwException& error) {
+        ReportError(window_, error.message);
     }
-    if (!error.IsEmpty()) co_await ShowError(window_, error);
 }
 
 TwTask<> MainMenu::Execute(int command) {
@@ -195,15 +193,12 @@ TwTask<> MainMenu::CheckForUpdates() {
         *newest = FindNewerVersion(address, product, TwString::Literal(TwProductVersion::Text), limits);
         return 0;
     };
-    bool isReached = true;
     try {
         co_await RunServiceRequest(window_.GetGui(), std::move(work));
     } catch (const TwException&) {
-        isReached = false;
-    }
-    if (!isReached)
         throw TwException(
             Translate("Couldn't connect to Tarnwell server. Please check your internet connection."));
+    }
     if (newest->IsEmpty()) {
         co_await ShowInformation(window_, Translate("No new updates have been found."));
         co_return;

@@ -174,7 +174,7 @@ void SettingsWindow::OnClicked(const TwOnNotifyParams& params) {
         try {
             change(box->GetState() == TwCheckBox::On);
         } catch (const TwException& error) {
-            tasks_.Start(ShowError(*this, error.message));
+            ReportError(*this, error.message);
         }
     }
 }
@@ -204,14 +204,10 @@ TwTask<> SettingsWindow::ExchangePresets() {
         }};
     work.maximum = 5;
     work.canCancel = false;
-    TwString error;
     try {
         co_await RunWithProgress(*this, std::move(work));
-    } catch (const TwException& exception) {
-        error = exception.message;
-    }
-    if (!error.IsEmpty()) {
-        co_await ShowError(*this, error);
+    } catch (const TwException& error) {
+        ReportError(*this, error.message);
         co_return;
     }
     const TwString text = added > 0

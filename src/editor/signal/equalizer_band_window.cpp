@@ -255,7 +255,6 @@ TwTask<> TwEqualizerBandWindow::LoadOrSave(bool saves) {
     question.types.push_back({Translate("Equalizer band"), "tweqb"});
     const std::optional<TwString> path = co_await AskForFile(*this, std::move(question));
     if (!path) co_return;
-    TwString error;
     try {
         BandPoint band = band_;
         if (saves) {
@@ -265,11 +264,10 @@ TwTask<> TwEqualizerBandWindow::LoadOrSave(bool saves) {
             Use(band);
         }
     } catch (const TwException&) {
-        error =
-            Format(saves ? Translate("Error saving file \"{0}\".") : Translate("Error loading file \"{0}\"."),
-                   *path);
+        ReportError(*this, Format(saves ? Translate("Error saving file \"{0}\".")
+                                        : Translate("Error loading file \"{0}\"."),
+                                  *path));
     }
-    if (!error.IsEmpty()) co_await ShowError(*this, error);
 }
 
 /// Whoever made the document may have had other limits.
