@@ -28,7 +28,6 @@ protected:
     bool OnCloseRequest() override;
 
 private:
-    using Field = FunctionLink; // a setting of whatever is selected
     class Row;
     /// One of the two lists, with the settings of its selected row.
     struct Section {
@@ -40,11 +39,10 @@ private:
     };
 
     /// Numbers of a parameter are reported to the host.
-    Field& Add(std::function<TwPluginParameter&()> parameter);
-    template<class T> Field& AddPlain(std::function<TwRelaxed<T>&()> variable);
+    FunctionLink& Add(std::function<TwPluginParameter&()> parameter);
+    FunctionLink& AddPlain(std::function<TwRelaxed<int32_t>&()> variable);
     TwPanel* AddPanel(TwControl* parent, const TwString& name, const TwString& caption,
                       const TwString& help = {}, TwRelaxed<bool>* enabled = nullptr);
-    void AddLearn(TwPanel* panel, Field& learning);
     void AddList(TwPanel* panel, const TwString& name, int count, Section& section);
     /// `wider` is a label of another section, with which this one lines up.
     TwControlValue* AddSwitcher(TwPanel* panel, const TwString& label, const TwString& help,
@@ -67,14 +65,10 @@ private:
     const int attached_;
     TwPresetBar presetBar_;
     Section controllers_, notes_;
-    std::deque<Field> fields_; // outlive their controls
+    std::deque<FunctionLink> fields_; // settings of whatever is selected; outlive their controls
     std::vector<TwControlValue*> values_;
     TwControl *maxValue_, *depth_; // of the range mode "Interval", and of the others
     TwCheckBox* invert_;
-    struct Switched {
-        TwPanel* panel;
-        TwRelaxed<bool>* on;
-    };
-    std::vector<Switched> switched_;
+    std::vector<std::pair<TwPanel*, TwRelaxed<bool>*>> switched_;
     std::unique_ptr<TwWindow> selector_;
 };

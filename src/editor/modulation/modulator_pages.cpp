@@ -78,7 +78,7 @@ void ModulatorPages::Actualise() {
 }
 
 void ModulatorPages::ShowSwitches() {
-    for (const Switched& each : switched_) SetContentsEnabled(*each.panel, each.isOn());
+    for (const auto& [panel, on] : switched_) SetContentsEnabled(*panel, on.Get());
     for (TwControl* const control : free_) control->SetEnabled(!modulator_.sync.enabled);
     for (TwControl* const control : gated_) control->SetEnabled(modulator_.envelopeMode == TwLFO::Audio);
 }
@@ -112,7 +112,7 @@ void ModulatorPages::AddGap(TwControl* page) {
 void ModulatorPages::AddSwitch(TwPanel* panel, const TwLinkedValue<bool>& on, const TwString& help) {
     ::AddSwitch(*panel, "enabled", IconContent(TwStdIcon::Enable), on, help)
         .OnClick.Connect<&ModulatorPages::ShowSwitches>(this);
-    switched_.push_back({panel, [on] { return on.Get(); }});
+    switched_.emplace_back(panel, on);
 }
 
 /// Sliders stand below each other, everything else beside each other.

@@ -82,11 +82,7 @@ private:
     std::vector<TwControlValue*> values_;
     std::vector<TwControl*> free_;  // only without synchronization
     std::vector<TwControl*> gated_; // only for envelopes that begin with the level
-    struct Switched {
-        TwPanel* panel;
-        std::function<bool()> isOn;
-    };
-    std::vector<Switched> switched_;
+    std::vector<std::pair<TwPanel*, TwLinkedValue<bool>>> switched_;
     std::vector<std::unique_ptr<TwParameterLink>> links_; // outlive their controls
     FunctionLink rmsLength_;                              // hosts know shorter times than the editor
     std::unique_ptr<TwDynamicsProcessorAdvancedSettings> detector_;
