@@ -5,6 +5,7 @@
 #include "core/formatter.h"
 #include "core/string_list.h"
 #include "core/sync.h"
+#include "core/system_path.h"
 
 #include <algorithm>
 #include <atomic>
@@ -36,12 +37,22 @@ std::vector<TwFontDescriptor>& SystemFonts() {
 }
 bool systemFontsScanned = false;
 
+/// First those of the system, then what its owner and the user have added.
 std::vector<TwString> ListFontFiles() {
-    TwStringList names;
-    const TwString folder = TwFile::GetSystemPath(TwFile::FontsPath);
-    TwFile::ListFiles(false, true, folder, folder, true, names);
     std::vector<TwString> paths;
-    for (const TwString& name : names) paths.push_back(CombinePaths(folder, name));
+    const auto add = [&](const TwString& folder) {
+        TwStringList names;
+        TwFile::ListFiles(false, true, folder, folder, true, names);
+        for (const TwString& name : names) paths.push_back(CombinePaths(folder, name));
+    };
+    add(TwFile::GetSystemPath(TwFile::FontsPath));
+    add("/usr/local/share/fonts");
+    try {
+        add(CombinePaths(TwFile::GetDirectory(TwFile::GetSystemPath(TwFile::UserDataPath)), "fonts"));
+        add(CombinePaths(TwFile::GetSystemPath(TwFile::UserPath), ".fonts"));
+    } catch (const TwException&) {
+        // The user has no folder.
+    }
     return paths;
 }
 
@@ -50,6 +61,7 @@ std::vector<TwString> ListFontFiles() {
 class Substitutes {
 public:
     Substitutes() {
+        const TwString shared = TwFile::GetSystemPath(TwFile::FontsPath);
         for (const TwString& path : ListFontFiles()) {
             const auto hasAny = [&](std::initializer_list<const char*> words) {
                 return std::any_of(words.begin(), words.end(), [&](const char* word) {
@@ -61,7 +73,8 @@ public:
             // Plain letters without serifs suit best.
             const bool isSpecial = hasAny(
                 {"bold", "italic", "oblique", "thin", "light", "medium", "black", "condensed", "narrow"});
-            files_.push_back({isSpecial * 4 + hasAny({"mono"}) * 2 + !hasAny({"sans"}), path});
+            const bool isAdded = path.Mid(0, shared.Length()) != shared;
+            files_.push_back({isAdded * 8 + isSpecial * 4 + hasAny({"mono"}) * 2 + !hasAny({"sans"}), path});
         }
         std::sort(files_.begin(), files_.end(), [](const File& a, const File& b) {
             return a.rank != b.rank ? a.rank < b.rank : CompareNoCase(a.path, b.path) < 0;
@@ -81,7 +94,7 @@ private:
     void ReadNext() {
         const auto engine = GetEngine();
         FT_Face face;
-        if (FT_New_Face(engine.get(), files_[read_++].path.ToUtf8().c_str(), 0, &face)) return;
+        if (FT_New_Face(engine.get(), ToSystemPath(files_[read_++].path).c_str(), 0, &face)) return;
         FT_UInt glyph = 0;
         if (FT_IS_SCALABLE(face) && face->charmap && face->charmap->encoding == FT_ENCODING_UNICODE)
             for (FT_ULong c = FT_Get_First_Char(face, &glyph); glyph && c < fileOf_.size();
@@ -151,7 +164,7 @@ void TwFont::Open(const TwString& name, bool bold, bool italic, bool acceptOther
 void TwFont::LoadFromFile(const TwFontDescriptor& descriptor) {
     const TwString path = descriptor.GetPath();
     Load([&](FT_Library engine, FT_Face* face) {
-        return FT_New_Face(engine, path.ToUtf8().c_str(), 0, face);
+        return FT_New_Face(engine, ToSystemPath(path).c_str(), 0, face);
     });
     path_ = path;
 }
@@ -335,7 +348,7 @@ void TwFont::ReScanSystemFonts() {
             TwFontDescriptor font;
             font.path_ = path;
             FT_Face face;
-            if (FT_New_Face(engine.get(), font.path_.ToUtf8().c_str(), 0, &face)) continue;
+            if (FT_New_Face(engine.get(), ToSystemPath(font.path_).c_str(), 0, &face)) continue;
             font.SetFromFace(*face);
             if (FT_IS_SCALABLE(face)) fonts.push_back(font);
             FT_Done_Face(face);

@@ -3,6 +3,7 @@
 #include "core/exception.h"
 #include "gui/draw/bitmap_drawer.h"
 #include "gui/draw/text.h"
+#include "platform/tests/test_folder.h"
 
 #include <climits>
 #include <gtest/gtest.h>
@@ -214,6 +215,17 @@ TEST(Font, ReadsAnyText) {
     EXPECT_EQ(font.GetTextWidth(u"\xDE00"), box.advanceX) << "half a character";
     EXPECT_EQ(font.GetGlyph(u'\u200E').advanceX, 0);
     EXPECT_EQ(font.GetGlyph(u'\t').advanceX, font.GetGlyph(u' ').advanceX);
+}
+
+TEST(Font, TheUsersOwnAreFound) {
+    const OwnUserData data;
+    const std::string folder = data.folder / "fonts/Caf\xE9"; // from times before UTF-8
+    std::filesystem::create_directories(folder);
+    const std::vector<uint8_t> bytes = MakeBoxFont("My own", "Regular", 0);
+    writeTestFile(folder + "/own.ttf", std::string(bytes.begin(), bytes.end()));
+    TwFont::ReScanSystemFonts();
+    TwFont font;
+    EXPECT_NO_THROW(font.Open("My own", false, false, false));
 }
 
 TEST(Font, EditorsOnTwoThreads) {
