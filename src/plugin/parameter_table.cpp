@@ -99,8 +99,7 @@ std::optional<double> TwParameterTable::ParseParameterValueName(int index, const
     return Ask("TwAudioPlugin::ParseParameterValueName", index, std::optional<double>(),
                [&](TwAutomationAdapter& adapter, int sub) {
                    const auto at = [&](double end) { return adapter.GetParameterValueNameFrom01(sub, end); };
-                   return adapter.ParseParameterValueName(
-                       sub, text.FindChar(u',') < 0 ? text : ReadDecimalComma(text, at(0), at(1)));
+                   return adapter.ParseParameterValueName(sub, ReadTypedNumber(text, at(0), at(1)));
                });
 }
 

@@ -1,5 +1,6 @@
 #include "values/parameter_text.h"
 
+#include "core/char_filter.h"
 #include "values/units.h"
 
 #include <cmath>
@@ -101,7 +102,9 @@ static bool HasThousands(const TwString& text) {
     return number >= 1000 || (number >= 1 && text.FindNoCase("kHz") >= 0);
 }
 
-TwString ReadDecimalComma(const TwString& typed, const TwString& least, const TwString& greatest) {
+TwString ReadTypedNumber(const TwString& text, const TwString& least, const TwString& greatest) {
+    TwString typed;
+    for (int i = 0; i < text.Length(); ++i) typed.AppendChar(ReadNumeral(text[i]));
     const auto isDigit = [&](int i) { return i >= 0 && typed[i] >= u'0' && typed[i] <= u'9'; };
     const bool hasThousands = HasThousands(least) || HasThousands(greatest);
     TwString read;

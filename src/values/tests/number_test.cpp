@@ -319,6 +319,18 @@ TEST(Number, ReadsADecimalComma) {
     EXPECT_EQ(frequency.value.Get(), 2500);
 }
 
+TEST(Number, ReadsWhatOtherKeyboardsAndTextsHave) {
+    TwValuePan pan;
+    for (const char16_t* text : {u"30%\u00A0left", u"30\u202F% left", u"\u221230%", u"۳۰% left", u"٣٠l"}) {
+        pan.SetFromText("center");
+        pan.SetFromText(text);
+        EXPECT_EQ(pan.GetDisplayText(), "30% left") << TwString(text).ToUtf8();
+    }
+    TwValueNumber<double> number(0.0, -10, 10);
+    EXPECT_TRUE(number.SetFromText(u"\u2212१٫५"));
+    EXPECT_EQ(number.value.Get(), -1.5);
+}
+
 TEST(Number, StepsThereAndBackEndAtTheDefault) {
     TwValueNumber<double> decibels(0.0, -24, 24);
     decibels.increment = 0.1;
