@@ -86,7 +86,7 @@ constexpr SettingRow<Settings> DepthRows[] = {
 
 std::unique_ptr<TwValue> CreateShapeValue(const TwLinkedValue<double>& link) {
     auto value = std::make_unique<TwValueStepDouble>(link, 0, SignalShapeCount - 1, 0.01);
-    value->defaultValue = 0;
+    value->defaultValue = TwNormalSignalSettings().shape;
     value->textCallback = [number = value.get()](const TwString& text) {
         return text.IsEmpty() ? FormatSignalShape(number->value.Get()) : TwString();
     };

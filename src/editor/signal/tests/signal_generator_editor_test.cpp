@@ -48,6 +48,18 @@ TEST_F(SignalGeneratorEditor, ValuesAreHeardAtOnce) {
     EXPECT_EQ(changes, 1);
 }
 
+TEST_F(SignalGeneratorEditor, RightClicksBringBackWhatANewGeneratorHas) {
+    const TwNormalSignalSettings &present = generator, initial = present;
+    for (const char* name : {"Shape", "EnvelopeDepth", "StepDepth", "Smoothness"}) {
+        auto& value = Get<TwControlValue>({"Trackers", name});
+        value.SetNormalized(0.8);
+        EXPECT_FALSE(initial == present) << name;
+        Send(value, TwSystemEvent::RightDown, {20, 5});
+        Send(value, TwSystemEvent::RightUp, {20, 5});
+        EXPECT_TRUE(initial == present) << name;
+    }
+}
+
 TEST_F(SignalGeneratorEditor, OneButtonMakesHarmonicsOfTheShape) {
     TwControl &normal = Get({"Trackers"}), &harmonics = Get({"Magnitudes"});
     EXPECT_TRUE(normal.IsShowing());
