@@ -431,8 +431,11 @@ void ModulatorPages::AddRandomPage() {
 // Pitch.
 
 void ModulatorPages::AddPitchPage() {
-    TwContainer* const page =
-        AddPage("Pitch", "<name>Pitch mode</name> makes the modulator follow the pitch of the input.");
+    TwContainer* const page = AddPage(
+        "Pitch", "<name>Pitch mode</name> makes the modulator follow the pitch of the input. If the "
+                 "parameters hardly move, set <reference>Min frequency</reference> and <reference>Max "
+                 "frequency</reference> at the top to the lowest and the highest note, such as 80 Hz and "
+                 "400 Hz for a voice: at first, they are ten octaves apart.");
     AddGrid(page, 2);
     static constexpr Row Range[] = {
         {Parameter::PitchMinFrequency, "MinFrequency", "Min frequency",
