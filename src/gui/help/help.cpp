@@ -17,6 +17,8 @@
 #include "module/module.h"
 #include "platform/folder.h"
 
+#include <algorithm>
+
 namespace {
 
 // What the tags of help texts look like here.
@@ -154,21 +156,21 @@ TwTask<> TwHelp::Generate(TwControl& control) {
 }
 
 void TwHelp::Show(TwControl& control, bool sayNone) {
-    std::erase_if(windows_, [](const auto& window) { return !window->IsOpen(); });
+    std::erase_if(pages_, [](const Page& page) { return !page.window->IsOpen(); });
     TwControl* explained = &control;
     TwString text = MakeHelpText(explained);
     while (text.IsEmpty() && !sayNone && explained->GetParent()) {
         explained = explained->GetParent();
         text = MakeHelpText(explained);
     }
+    // Help tells about itself, but once: its windows would lie exactly on top of each other.
+    if (std::ranges::find(pages_, text, &Page::text) != pages_.end()) return;
     if (text.IsEmpty()) {
-        if (sayNone)
-            Open(control.GetWindow(),
-                 TwContentData::FromText(Translate("Sorry, no help is defined for this control."), 0), {});
+        if (sayNone) Open(control.GetWindow(), text, {});
         return;
     }
     const auto watch = std::make_shared<TwControlWatch>(*explained);
-    Open(control.GetWindow(), MarkupContent(text), [explained, watch] {
+    Open(control.GetWindow(), text, [explained, watch] {
         if (!*watch) return;
         try {
             ShowInBrowser(*explained);
@@ -178,9 +180,12 @@ void TwHelp::Show(TwControl& control, bool sayNone) {
     });
 }
 
-void TwHelp::Open(TwWindow& owner, TwContent content, std::function<void()> showInBrowser) {
-    windows_.push_back(std::make_unique<TwViewerWindow>(owner, "help", std::move(content)));
-    TwViewerWindow* const window = windows_.back().get();
+void TwHelp::Open(TwWindow& owner, const TwString& text, std::function<void()> showInBrowser) {
+    TwContent content =
+        text.IsEmpty() ? TwContentData::FromText(Translate("Sorry, no help is defined for this control."), 0)
+                       : MarkupContent(text);
+    pages_.push_back({text, std::make_unique<TwViewerWindow>(owner, "help", std::move(content))});
+    TwViewerWindow* const window = pages_.back().window.get();
     window->takesLateAnswers = true; // it asks nothing
     constexpr TwModalValue InBrowser = TwModalValue::Yes;
     if (showInBrowser) {
@@ -193,7 +198,7 @@ void TwHelp::Open(TwWindow& owner, TwContent content, std::function<void()> show
         window->AddButton(*button);
     }
     window->Show([this, window, showInBrowser](TwModalValue result) {
-        std::erase_if(windows_, [&](const auto& each) { return each.get() == window; });
+        std::erase_if(pages_, [&](const Page& page) { return page.window.get() == window; });
         if (result == InBrowser) showInBrowser();
     });
 }

@@ -36,12 +36,17 @@ public:
     void Show(TwControl& control, bool sayNone);
 
 private:
+    struct Page {
+        TwString text; // empty when it says that there is none
+        std::unique_ptr<TwViewerWindow> window;
+    };
+
     /// With a button for the web browser when that is wanted.
-    void Open(TwWindow& owner, TwContent content, std::function<void()> showInBrowser);
+    void Open(TwWindow& owner, const TwString& text, std::function<void()> showInBrowser);
 
     TwTask<> Generate(TwControl& control);
 
     TwStyle& style_;
     TwTasks tasks_;
-    std::vector<std::unique_ptr<TwViewerWindow>> windows_; // each opened from the one before it
+    std::vector<Page> pages_; // each opened from the one before it
 };

@@ -238,6 +238,10 @@ TEST_F(Help, AKeyThatIsHeldOpensItOnceButNoneDuringADrag) {
     for (int i = 0; i < 5; ++i) EXPECT_EQ(send(Event::KeyDown, i > 0), 2); // each to the window in front
     EXPECT_EQ(send(Event::KeyUp), 2);
     EXPECT_EQ(send(Event::KeyDown), 3); // explains the text
+    for (int i = 0; i < 5; ++i) {
+        EXPECT_EQ(send(Event::KeyUp), 3);
+        EXPECT_EQ(send(Event::KeyDown), 3); // what is said already
+    }
 }
 
 TEST_F(Help, StaysOpenWhenOtherSettingsArrive) {
