@@ -61,11 +61,24 @@ TwTask<TwString> AskForNewName(TwWindow& window, bool isFolder, TwString name) {
         name);
 }
 
-TwTask<bool> AskToDelete(TwWindow& window, bool isFolder, TwString name) {
+/// Dialogs begin in the user's home: nobody means all of that.
+bool HoldsHome(const TwString& path) {
+    TwString folder = TwFile::NormalizePath(TwFile::GetSystemPath(TwFile::UserPath));
+    while (folder != path && !TwFile::GetFileName(folder).IsEmpty()) folder = TwFile::GetDirectory(folder);
+    return folder == path;
+}
+
+TwTask<bool> AskToDelete(TwWindow& window, TwString path, TwString name) {
+    if (HoldsHome(path)) {
+        co_await ShowError(window, Translate("Your home directory cannot be deleted here."));
+        co_return false;
+    }
     const TwString question =
-        isFolder ? Translate("Are you sure you want to delete directory \"{0}\" and all subdirectories?")
-                 : Translate("Are you sure you want to delete file \"{0}\"?");
-    return AskQuestion(window, Format(question, name), false);
+        TwFile::IsDirectory(path)
+            ? Translate("Are you sure you want to delete directory \"{0}\" and all subdirectories?")
+            : Translate("Are you sure you want to delete file \"{0}\"?");
+    const bool isSure = co_await AskQuestion(window, Format(question, name), false);
+    co_return isSure;
 }
 
 /// Tells what went wrong. What was deleted before that stays so.
@@ -154,7 +167,7 @@ private:
     TwTask<> Delete() {
         const TwString path = tree_.GetSelectedPath(), name = TwFile::GetFileName(path);
         if (name.IsEmpty()) co_return;
-        const bool isSure = co_await AskToDelete(tree_.GetWindow(), true, name);
+        const bool isSure = co_await AskToDelete(tree_.GetWindow(), path, name);
         if (!isSure) co_return;
         const bool done = co_await ::Delete(tree_.GetWindow(), path);
         TwTreeItem* const item = FindSelected(path);
@@ -226,8 +239,7 @@ private:
         const TwItem* const item = list_.GetFocusedItem();
         if (!item) co_return;
         const TwString path = CombinePaths(list_.GetDirectory(), item->GetId());
-        const bool isSure =
-            co_await AskToDelete(list_.GetWindow(), TwFile::IsDirectory(path), item->GetContent()->text);
+        const bool isSure = co_await AskToDelete(list_.GetWindow(), path, item->GetContent()->text);
         if (!isSure) co_return;
         const bool done = co_await ::Delete(list_.GetWindow(), path);
         if (done && list_.Find(item) >= 0) list_.RemoveItem(item);
