@@ -105,6 +105,8 @@ private:
     TwRelaxed<double> direction_ = 1.0;
     TwRelaxed<bool> wasPressed_; // a trigger, since it was last looked at
     TwRelaxed<bool> switching_;
+    /// The value when a mode that glides was chosen; -1 once that has been played.
+    TwRelaxed<double> beforeSwitch_ = -1.0;
 };
 
 /// Or by another of their texts. Equal ones keep their order.
