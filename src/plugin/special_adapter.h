@@ -59,36 +59,30 @@ private:
 class TwFieldAdapter : public TwSpecialAdapter {
 public:
     TwString GetParameterName(int sub) override { return fields_[sub].name; }
-    TwString GetParameterValueNameFrom01(int sub, double value) override;
-    std::optional<double> ParseParameterValueName(int sub, const TwString& text) override;
+    TwString GetParameterValueNameFrom01(int sub, double value) override {
+        const TwPluginParameter& scale = *fields_[sub].scale;
+        return scale.ValueText(scale.FromNormalized(value));
+    }
+    std::optional<double> ParseParameterValueName(int sub, const TwString& text) override {
+        return fields_[sub].scale->ParseNormalized(text);
+    }
     TwWatchedValue GetWatchedValue(int sub) override;
 
 protected:
     using TwSpecialAdapter::TwSpecialAdapter;
 
-    enum class Range : uint8_t {
-        Fraction,    // 0 to 1, in percent
-        Balance,     // -1 to 1, in percent
-        Time,        // up to 10 seconds, finer at the start
-        SignalShape, // position between the shapes
-        StepShape,   // one of them
-        Plain        // 0 to 1, as a number
-    };
     using Field = std::variant<double*, float*, uint8_t*>;
-    void Add(const TwString& name, Range range, Field value);
+    /// `scale` tells the range of the value and how it reads.
+    void Add(const TwString& name, const TwPluginParameter& scale, Field value);
 
     double Read(int sub) override;
     TwString ReadText(int sub) override;
     bool Write(int sub, double value) override;
 
 private:
-    static double Normalize(Range range, double plain);
-    static double FromNormalized(Range range, double normalized);
-    static TwString Format(Range range, double plain);
-
     struct Parameter {
         TwString name;
-        Range range;
+        const TwPluginParameter* scale;
         Field value;
     };
     std::vector<Parameter> fields_;
