@@ -48,6 +48,11 @@ void TwParameterAdapter::FinishRamp(int, double) {
     OnRamp();
 }
 
+void TwParameterAdapter::OnChange(bool silent) {
+    if (!silent) editorOutdated = true;
+    if (changeCallback) changeCallback(silent);
+}
+
 void TwEffectParameterAdapter::OnChange(bool silent) {
     if (silent) return;
     effect_.ParameterChanged(index_);
@@ -57,9 +62,4 @@ void TwEffectParameterAdapter::OnChange(bool silent) {
 
 void TwEffectParameterAdapter::OnRamp() {
     if (record.replans) effect_.info.updatePending = true;
-}
-
-void TwFrameParameterAdapter::OnChange(bool silent) {
-    if (!silent) editorOutdated = true;
-    if (changeCallback) changeCallback(silent);
 }

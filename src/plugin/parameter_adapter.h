@@ -3,7 +3,8 @@
 #include "effect/base/plugin.h"
 #include "plugin/automation.h"
 
-/// Shows one parameter record to the host. The record outlives it.
+/// Shows one parameter record to the host. The record outlives it. Who needs to act on changes of one that is
+/// the frame's own sets `changeCallback`.
 class TwParameterAdapter : public TwAutomationAdapter {
 public:
     explicit TwParameterAdapter(TwPluginParameter& record);
@@ -31,7 +32,7 @@ public:
     TwString name, qualifier, group; // "Bands", "", "Filters"
 
 protected:
-    virtual void OnChange(bool silent) = 0;
+    virtual void OnChange(bool silent);
     virtual void OnRamp() {}
 };
 
@@ -51,13 +52,4 @@ private:
 
     TwPlugin& effect_;
     const int index_;
-};
-
-/// For a record of the frame itself. Who needs to act on changes sets `changeCallback`.
-class TwFrameParameterAdapter final : public TwParameterAdapter {
-public:
-    using TwParameterAdapter::TwParameterAdapter;
-
-private:
-    void OnChange(bool silent) override;
 };

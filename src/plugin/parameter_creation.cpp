@@ -96,7 +96,7 @@ TwParameterAdapter* CreateCustomParameterAdapter(TwParameterTable& table, TwPlug
     case TwPluginParameter::Type::Bool: break;
     default: return nullptr;
     }
-    auto adapter = std::make_unique<TwFrameParameterAdapter>(record);
+    auto adapter = std::make_unique<TwParameterAdapter>(record);
     adapter->prefix = prefix;
     adapter->tag = tag;
     TwParameterAdapter* created = adapter.get();

@@ -90,7 +90,7 @@ GainPlugin::GainPlugin() {
         parameter.key = TwString::Literal(rows[i].key);
         parameter.name = rows[i].name;
         parameter.value = parameter.defaultValue = rows[i].value;
-        AddParameter(std::make_unique<TwFrameParameterAdapter>(parameter))->changeCallback = [this](bool) {
+        AddParameter(std::make_unique<TwParameterAdapter>(parameter))->changeCallback = [this](bool) {
             const TwLockGuard guard(lockC); // as parameters need that change more than a number
             ++changes;
         };

@@ -185,7 +185,7 @@ TEST_F(Vst2Host, HearsOfAChangeThroughOneParameter) {
     trigger.key = trigger.name = "Preset trigger - previous";
     Open();
     GainPlugin& plugin = *GainPlugin::last;
-    plugin.AddParameter(std::make_unique<TwFrameParameterAdapter>(trigger));
+    plugin.AddParameter(std::make_unique<TwParameterAdapter>(trigger));
     plugin.UpdateParameterIndices();
     for (const bool moves : {false, true, false}) {
         plugin.duringPump = [&] {
