@@ -4,57 +4,45 @@
 
 #include <algorithm>
 
-void TwMIDIProcessorBase::ProcessNote(const TwMIDINote& note) {
-    ForEachChild(note.channel, [&](TwMIDIProcessorBase& child) { child.ProcessNote(note); });
+using Base = TwMIDIProcessorBase;
+
+void Base::ProcessNote(const TwMIDINote& note) { ForEachChild(note.channel, &Base::ProcessNote, note); }
+
+void Base::ProcessAllNotesOff(int offset, double position) {
+    for (Base* child : children) child->ProcessAllNotesOff(offset, position);
 }
 
-void TwMIDIProcessorBase::ProcessAllNotesOff(int offset, double position) {
-    for (TwMIDIProcessorBase* child : children) child->ProcessAllNotesOff(offset, position);
-}
-
-void TwMIDIProcessorBase::ProcessMonoModeOn(int offset, double position, int channel) {
-    ForEachChild(channel,
-                 [&](TwMIDIProcessorBase& child) { child.ProcessMonoModeOn(offset, position, channel); });
+void Base::ProcessMonoModeOn(int offset, double position, int channel) {
+    ForEachChild(channel, &Base::ProcessMonoModeOn, offset, position, channel);
     ProcessAllNotesOff(offset, position);
 }
 
-void TwMIDIProcessorBase::ProcessAftertouch(int offset, double position, int channel, int key,
-                                            double pressure) {
-    ForEachChild(channel, [&](TwMIDIProcessorBase& child) {
-        child.ProcessAftertouch(offset, position, channel, key, pressure);
-    });
+void Base::ProcessAftertouch(int offset, double position, int channel, int key, double pressure) {
+    ForEachChild(channel, &Base::ProcessAftertouch, offset, position, channel, key, pressure);
 }
 
-void TwMIDIProcessorBase::ProcessProgramChange(int offset, double position, int channel, int program) {
-    ForEachChild(channel, [&](TwMIDIProcessorBase& child) {
-        child.ProcessProgramChange(offset, position, channel, program);
-    });
+void Base::ProcessProgramChange(int offset, double position, int channel, int program) {
+    ForEachChild(channel, &Base::ProcessProgramChange, offset, position, channel, program);
 }
 
-void TwMIDIProcessorBase::ProcessVolume(int offset, double position, int channel, double value) {
+void Base::ProcessVolume(int offset, double position, int channel, double value) {
     volume = value;
-    ForEachChild(channel,
-                 [&](TwMIDIProcessorBase& child) { child.ProcessVolume(offset, position, channel, value); });
+    ForEachChild(channel, &Base::ProcessVolume, offset, position, channel, value);
 }
 
-void TwMIDIProcessorBase::ProcessPanorama(int offset, double position, int channel, double value) {
+void Base::ProcessPanorama(int offset, double position, int channel, double value) {
     panorama = value;
-    ForEachChild(channel, [&](TwMIDIProcessorBase& child) {
-        child.ProcessPanorama(offset, position, channel, value);
-    });
+    ForEachChild(channel, &Base::ProcessPanorama, offset, position, channel, value);
 }
 
-void TwMIDIProcessorBase::ProcessPitchBend(int offset, double position, int channel, double value) {
+void Base::ProcessPitchBend(int offset, double position, int channel, double value) {
     pitchBend = value;
-    ForEachChild(channel, [&](TwMIDIProcessorBase& child) {
-        child.ProcessPitchBend(offset, position, channel, value);
-    });
+    ForEachChild(channel, &Base::ProcessPitchBend, offset, position, channel, value);
 }
 
-bool TwMIDIProcessorBase::ProcessMIDIController(int offset, double position, int channel, int controller,
-                                                double value) {
+bool Base::ProcessMIDIController(int offset, double position, int channel, int controller, double value) {
     bool used = false;
-    ForEachChild(channel, [&](TwMIDIProcessorBase& child) {
+    ForEachChild(channel, [&](Base& child) {
         used |= child.ProcessMIDIController(offset, position, channel, controller, value);
     });
     return used;
@@ -132,7 +120,7 @@ void TwMIDIProcessor::EndNote(int offset, double position, int channel, int key)
 
 void TwMIDIProcessor::ProcessAllNotesOff(int offset, double position) {
     try {
-        TwMIDIProcessorBase::ProcessAllNotesOff(offset, position);
+        Base::ProcessAllNotesOff(offset, position);
         for (int channel = 0; channel < 16; ++channel)
             for (int key = 0; key < 128; ++key) {
                 held[channel][key] = 0;
@@ -146,8 +134,7 @@ void TwMIDIProcessor::ProcessAllNotesOff(int offset, double position) {
 bool TwMIDIProcessor::ProcessMIDIController(int offset, double position, int channel, int controller,
                                             double value) {
     try {
-        const bool used =
-            TwMIDIProcessorBase::ProcessMIDIController(offset, position, channel, controller, value);
+        const bool used = Base::ProcessMIDIController(offset, position, channel, controller, value);
         switch (controller) {
         case 7: ProcessVolume(offset, position, channel, value); return true;
         case 10: ProcessPanorama(offset, position, channel, value * 2.0 - 1.0); return true;
@@ -180,7 +167,7 @@ void TwMIDIProcessor::GenerateNote(int offset, int channel, int key, double velo
 }
 
 void TwMIDIResetProcessor::ProcessNote(const TwMIDINote& note) {
-    TwMIDIProcessorBase::ProcessNote(note);
+    Base::ProcessNote(note);
     const Settings& s = midiReset;
     if (!s.enabled) return;
     const bool accepted = note.on ? s.noteOn && (!s.onlyFirst || note.channelCount <= 1)

@@ -4,6 +4,7 @@
 #include "core/relaxed.h"
 
 #include <cstdint>
+#include <functional>
 
 struct TwMIDINote {
     int32_t offset = 0;    // samples from the start of the block
@@ -49,10 +50,12 @@ protected:
     TwMIDIProcessorBase(const TwMIDIProcessorBase&) = delete;
     TwMIDIProcessorBase& operator=(const TwMIDIProcessorBase&) = delete;
 
-    template<class F> void ForEachChild(int channel, const F& call) {
+    /// For those that listen to the channel.
+    template<class F, class... Arguments>
+    void ForEachChild(int channel, const F& call, const Arguments&... arguments) {
         for (TwMIDIProcessorBase* child : children)
             if ((!child->enabled || *child->enabled) && (child->channelMask >> (channel & 31) & 1))
-                call(*child);
+                std::invoke(call, *child, arguments...);
     }
 };
 
