@@ -8,6 +8,8 @@
 #include <atomic>
 #include <cmath>
 
+using Adapter = TwAutomationAdapter;
+
 /// Calls `use` with the entry, if there is one.
 template<class F> void TwParameterTable::With(int index, const F& use) {
     if (index < 0) return;
@@ -21,7 +23,7 @@ template<class R, class F>
 R TwParameterTable::Ask(const TwString& location, int index, R neutral, const F& question) {
     R answer = neutral;
     try {
-        With(index, [&](const Entry& entry) { answer = question(*entry.adapter, entry.sub); });
+        With(index, [&](const Entry& entry) { answer = std::invoke(question, *entry.adapter, entry.sub); });
     } catch (...) {
         SwallowException(location);
     }
@@ -29,7 +31,7 @@ R TwParameterTable::Ask(const TwString& location, int index, R neutral, const F&
 }
 
 template<class F> void TwParameterTable::Tell(const TwString& location, int index, const F& action) {
-    Ask(location, index, 0, [&](TwAutomationAdapter& adapter, int sub) {
+    Ask(location, index, 0, [&](Adapter& adapter, int sub) {
         action(adapter, sub);
         return 0;
     });
@@ -37,14 +39,13 @@ template<class F> void TwParameterTable::Tell(const TwString& location, int inde
 
 void TwParameterTable::SetParameter(int index, double value, bool silent) {
     if (std::isnan(value)) return;
-    Tell("TwAudioPlugin::SetParameter", index, [&](TwAutomationAdapter& adapter, int sub) {
-        adapter.SetParameter(sub, std::clamp(value, 0.0, 1.0), silent);
-    });
+    Tell("TwAudioPlugin::SetParameter", index,
+         [&](Adapter& adapter, int sub) { adapter.SetParameter(sub, std::clamp(value, 0.0, 1.0), silent); });
 }
 
 void TwParameterTable::SetParameterIfChanged(int index, double value, bool silent) {
     if (std::isnan(value)) return;
-    Tell("TwAudioPlugin::SetParameterIfChanged", index, [&](TwAutomationAdapter& adapter, int sub) {
+    Tell("TwAudioPlugin::SetParameterIfChanged", index, [&](Adapter& adapter, int sub) {
         const double limited = std::clamp(value, 0.0, 1.0);
         // Qtractor and MusE keep six digits and write them back when a project is loaded.
         if (std::fabs(std::clamp(adapter.GetParameter(sub), 0.0, 1.0) - limited) > 1e-6)
@@ -61,66 +62,60 @@ void TwParameterTable::DriveParameter(int index, double value) {
 
 double TwParameterTable::GetParameter(int index) {
     // Documents may hold more than the range that hosts know.
-    return Ask("TwAudioPlugin::GetParameter", index, 0.0, [](TwAutomationAdapter& adapter, int sub) {
-        return std::clamp(adapter.GetParameter(sub), 0.0, 1.0);
-    });
+    return Ask("TwAudioPlugin::GetParameter", index, 0.0,
+               [](Adapter& adapter, int sub) { return std::clamp(adapter.GetParameter(sub), 0.0, 1.0); });
 }
 
 TwString TwParameterTable::GetParameterName(int index) {
-    return Ask("TwAudioPlugin::GetParameterName", index, TwString(),
-               [](TwAutomationAdapter& adapter, int sub) { return adapter.GetParameterName(sub); });
+    return Ask("TwAudioPlugin::GetParameterName", index, TwString(), &Adapter::GetParameterName);
 }
 
 TwString TwParameterTable::GetID(const Entry& entry) {
-    TwAutomationAdapter& adapter = *entry.adapter;
+    Adapter& adapter = *entry.adapter;
     return JoinWithDash(JoinWithDash(adapter.prefix, adapter.GetParameterFullName(entry.sub)),
                         adapter.GetParameterName(entry.sub));
 }
 
 TwString TwParameterTable::GetParameterID(int index) {
-    return Ask("TwAudioPlugin::GetParameterID", index, TwString(), [](TwAutomationAdapter& adapter, int sub) {
+    return Ask("TwAudioPlugin::GetParameterID", index, TwString(), [](Adapter& adapter, int sub) {
         return GetID({&adapter, sub, -1});
     });
 }
 
 TwString TwParameterTable::GetParameterValueName(int index) {
-    return Ask("TwAudioPlugin::GetParameterValueName", index, TwString(),
-               [](TwAutomationAdapter& adapter, int sub) { return adapter.GetParameterValueName(sub); });
+    return Ask("TwAudioPlugin::GetParameterValueName", index, TwString(), &Adapter::GetParameterValueName);
 }
 
 TwString TwParameterTable::GetParameterValueNameFrom01(int index, double value) {
     return Ask("TwAudioPlugin::GetParameterValueNameFrom01", index, TwString(),
-               [&](TwAutomationAdapter& adapter, int sub) {
+               [&](Adapter& adapter, int sub) {
                    return adapter.GetParameterValueNameFrom01(sub, std::fmin(std::fmax(value, 0.0), 1.0));
                });
 }
 
 std::optional<double> TwParameterTable::ParseParameterValueName(int index, const TwString& text) {
     return Ask("TwAudioPlugin::ParseParameterValueName", index, std::optional<double>(),
-               [&](TwAutomationAdapter& adapter, int sub) {
+               [&](Adapter& adapter, int sub) {
                    const auto at = [&](double end) { return adapter.GetParameterValueNameFrom01(sub, end); };
                    return adapter.ParseParameterValueName(sub, ReadTypedNumber(text, at(0), at(1)));
                });
 }
 
 TwString TwParameterTable::GetParameterUnitsName(int index) {
-    return Ask("TwAudioPlugin::GetParameterUnitsName", index, TwString(),
-               [](TwAutomationAdapter& adapter, int sub) { return adapter.GetParameterUnitsName(sub); });
+    return Ask("TwAudioPlugin::GetParameterUnitsName", index, TwString(), &Adapter::GetParameterUnitsName);
 }
 
 int TwParameterTable::GetParameterType(int index) {
-    return Ask("TwAudioPlugin::GetParameterType", index, int{TwAutomationAdapter::Float},
-               [](TwAutomationAdapter& adapter, int sub) { return adapter.GetParameterType(sub); });
+    return Ask("TwAudioPlugin::GetParameterType", index, int{Adapter::Float}, &Adapter::GetParameterType);
 }
 
 double TwParameterTable::GetParameterDefaultValue(int index) {
-    return Ask("TwAudioPlugin::GetParameterDefaultValue", index, 0.5,
-               [](TwAutomationAdapter& adapter, int sub) { return adapter.GetParameterDefaultValue(sub); });
+    return Ask("TwAudioPlugin::GetParameterDefaultValue", index, 0.5, &Adapter::GetParameterDefaultValue);
 }
 
 bool TwParameterTable::IsRandomizable(int index) {
     return Ask("TwAudioPlugin::QueryParameterFlag", index, false,
-               [](TwAutomationAdapter& adapter, int) { return adapter.IsRandomizable(); });
+               [](Adapter& adapter, int) { return adapter.IsRandomizable(); });
 }
 
 int TwParameterTable::PickRandomParameter(const TwList<TwString>& excluded) {
@@ -153,7 +148,7 @@ void TwParameterTable::RandomizeParameters(double amount) {
     if (temporary_) randomize(temporary_->parameters->adapters);
 }
 
-TwAutomationAdapter* TwParameterTable::AddParameter(std::shared_ptr<TwAutomationAdapter> adapter) {
+Adapter* TwParameterTable::AddParameter(std::shared_ptr<Adapter> adapter) {
     adapter->owner = this;
     return adapters_.emplace_back(std::move(adapter)).get();
 }
