@@ -2,7 +2,7 @@
 
 #include "core/formatter.h"
 #include "core/random.h"
-#include "io/xml.h"
+#include "io/store.h"
 #include "values/units.h"
 
 #include <algorithm>
@@ -211,4 +211,21 @@ void TwPluginParameter::Load(const TwXMLItem& item, bool forGroup) {
     case Type::Group: Set(stored ? stored->value.ToInt64() & 0xFF : byDefault); break;
     case Type::Text: textValue = stored ? stored->value : TwString(); break;
     }
+}
+
+double TwPluginParameter::Store(const TwStoreContext& context, const TwString& name, double missingValue) {
+    double plain = value;
+    if (type == Type::Float) {
+        context.StoreDouble(name, plain, missingValue);
+    } else if (type == Type::Bool) {
+        bool on = plain != 0;
+        context.StoreFlag(name, on, missingValue != 0);
+        plain = on;
+    } else {
+        auto whole = int32_t(plain);
+        context.StoreInt(name, whole, int32_t(missingValue));
+        plain = whole;
+    }
+    if (!context.saving) Set(plain);
+    return plain;
 }

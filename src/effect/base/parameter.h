@@ -13,6 +13,7 @@
 
 class TwAutomationAdapter;
 class TwPresetManager;
+class TwStoreContext;
 class TwXMLItem;
 
 /// One parameter: what it is called, the values it may take and the one it has.
@@ -117,4 +118,7 @@ public:
     /// every group of the kind.
     void Save(TwXMLItem& item, bool forGroup) const;
     void Load(const TwXMLItem& item, bool forGroup);
+    /// For settings that name their attributes themselves. Returns what was read, which may lie beyond the
+    /// limits.
+    double Store(const TwStoreContext& context, const TwString& name, double missingValue);
 };

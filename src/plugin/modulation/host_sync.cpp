@@ -1,6 +1,6 @@
 #include "plugin/modulation/host_sync.h"
 
-#include "io/store.h"
+#include "values/store_relaxed.h"
 #include "values/units.h"
 
 #include <algorithm>
@@ -80,16 +80,11 @@ void TwAudioPluginHostSync::Reset() {
 }
 
 void TwAudioPluginHostSync::Store(const TwStoreContext& context) {
-    bool isEnabled = enabled;
-    context.StoreFlag("Enabled", isEnabled, false);
-    int32_t lengthPower = RoundHalfUp(length.value) - wholeNote_, typeIndex = RoundHalfUp(type.value);
+    StoreFlag(context, "Enabled", enabled, false);
+    int32_t lengthPower = RoundHalfUp(length.value) - wholeNote_;
     context.StoreInt("Length", lengthPower, 0, TwStoreContext::WriteAlways);
-    context.StoreInt("Type", typeIndex, 0);
-    double offset = phase.value;
-    context.StoreDouble("Phase", offset, 0.25);
-    if (context.saving) return;
-    enabled = isEnabled;
-    length.Set(std::clamp(lengthPower, -wholeNote_, LengthCount - 1 - wholeNote_) + wholeNote_);
-    type.Set(typeIndex);
-    phase.Set(offset);
+    type.Store(context, "Type", 0);
+    phase.Store(context, "Phase", 0.25);
+    if (!context.saving)
+        length.Set(std::clamp(lengthPower, -wholeNote_, LengthCount - 1 - wholeNote_) + wholeNote_);
 }

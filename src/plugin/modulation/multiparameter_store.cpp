@@ -10,7 +10,7 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
     context.StoreText("Info", info, {});
     StoreEnum(context, "Mode", mode, TwVocabularyOf<ModeNames>, Normal);
     StoreEnum(context, "ValueMode", valueMode, TwVocabularyOf<ValueModeNames>, Percents);
-    double time = switchTime.value, current, byDefault = value.defaultValue;
+    double current, byDefault = value.defaultValue;
     double glide = -1.0; // 0 to 1 on the way up, 1 to 2 on the way down
     {
         const TwLockGuard lock(plugin_.lockC);
@@ -20,7 +20,7 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
         if (context.saving && switching_ && Glides())
             glide = direction_ > 0.0 ? double{position_} : 2.0 - position_;
     }
-    context.StoreDouble("SwitchTime", time, 1.0);
+    switchTime.Store(context, "SwitchTime", 1.0);
     context.StoreDouble("Value", current, 0.5, TwStoreContext::KeepMissing);
     context.StoreDouble("DefaultValue", byDefault, 0.5);
     context.StoreDouble("SwitchPosition", glide, -1.0);
@@ -33,7 +33,6 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
     if (!context.saving) {
         value.Set(current);
         value.defaultValue = std::clamp(byDefault, 0.0, 1.0);
-        switchTime.Set(time);
         learning_ = false;
         beforeSwitch_ = -1.0;
         switching_ = Glides() && glide >= 0.0 && glide <= 2.0;
