@@ -1,3 +1,4 @@
+#include "core/temporary_value.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/layout.h"
 #include "gui/core/style.h"
@@ -210,12 +211,7 @@ void TwControl::ResetStyleSizes() {
 /// Long texts fit many shapes. Looks for the one that is most like the screen, between as narrow and as wide
 /// as can be.
 TwVector2DT<int> TwControl::AdaptPlasticSize(TwVector2DT<int> size) {
-    struct Marked {
-        explicit Marked(bool& flag) : flag(flag), saved(std::exchange(flag, true)) {}
-        ~Marked() { flag = saved; }
-        bool& flag;
-        const bool saved;
-    } const marked(plastic);
+    const TwTemporaryValue marked(plastic, true);
 
     const Vector screen = window_->GetWorkArea().GetSize();
     const double ratio = double(screen.x) / std::max(screen.y, 1) * aspectFactor;

@@ -192,16 +192,10 @@ protected:
     /// into what is kept. With access to the settings.
     class Leaving {
     public:
-        explicit Leaving(TwFrame& frame) : frame_(frame) {
-            frame_.isLeaving_ = true;
-            frame_.ReleaseControllers();
-        }
-        ~Leaving() { frame_.isLeaving_ = false; }
-        Leaving(const Leaving&) = delete;
-        Leaving& operator=(const Leaving&) = delete;
+        explicit Leaving(TwFrame& frame) : leaving_(frame.isLeaving_, true) { frame.ReleaseControllers(); }
 
     private:
-        TwFrame& frame_;
+        TwTemporaryValue<TwRelaxed<bool>> leaving_;
     };
 
     /// Products that keep several settings at hand choose another one here.

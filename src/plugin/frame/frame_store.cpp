@@ -85,14 +85,10 @@ void TwFrame::StoreSettings(const TwStoreContext& context) {
 /// A pedal that steps through presets stays where it is: it may still be on its way, and would step again.
 void TwFrame::ReleaseControllers() {
     const TwLockGuard lock(lockC);
-    const PresetTrigger &back = presetTriggers_[0], &on = presetTriggers_[1];
-    const double values[] = {back.record.value, on.record.value};
-    const bool pressed[] = {back.wasPressed, on.wasPressed};
+    PresetTrigger &back = presetTriggers_[0], &on = presetTriggers_[1];
+    const TwTemporaryValue backValue(back.record.value), onValue(on.record.value);
+    const TwTemporaryValue backPressed(back.wasPressed), onPressed(on.wasPressed);
     midiControllers.Release();
-    for (int i = 0; i < 2; ++i) {
-        presetTriggers_[i].record.value = values[i];
-        presetTriggers_[i].wasPressed = pressed[i];
-    }
 }
 
 void TwFrame::StoreControllers(const TwStoreContext& context) {

@@ -11,14 +11,14 @@ static constexpr const char* RangeNames[3] = {"Value", "MaxValue", "Range"};
 TwString TwModulationDriver::ValueText::Format(double value) const {
     const Access access(driver_);
     if (asking_) return PercentParameterText.Format(value);
-    const Busy busy(asking_);
+    const TwTemporaryValue busy(asking_, true);
     return driver_.plugin_.GetParameterValueNameFrom01(driver_.targets[0].parameter, value);
 }
 
 std::optional<double> TwModulationDriver::ValueText::Parse(const TwString& text) const {
     const Access access(driver_);
     if (asking_) return PercentParameterText.Parse(text);
-    const Busy busy(asking_);
+    const TwTemporaryValue busy(asking_, true);
     return driver_.plugin_.ParseParameterValueName(driver_.targets[0].parameter, text);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/exception.h"
+#include "core/temporary_value.h"
 #include "effect/base/parameter.h"
 #include "io/store.h"
 #include "plugin/modulation/modulation.h"
@@ -71,18 +72,6 @@ public:
     static void RemoveHostRanges(TwXMLItem& stored);
 
 protected:
-    /// Set for as long as it lives, against going in circles.
-    class Busy {
-    public:
-        explicit Busy(bool& flag) : flag_(flag) { flag = true; }
-        ~Busy() { flag_ = false; }
-        Busy(const Busy&) = delete;
-        Busy& operator=(const Busy&) = delete;
-
-    private:
-        bool& flag_;
-    };
-
     explicit TwModulationDriver(TwModulation& modulation);
     ~TwModulationDriver() { std::erase(modulation_.drivers, this); }
 

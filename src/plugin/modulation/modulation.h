@@ -50,7 +50,7 @@ public:
 
     /// Moves a parameter. With `lockC` held.
     void Move(int parameter, double value) {
-        if (driving_)
+        if (driving)
             plugin.DriveParameter(parameter, value);
         else
             plugin.SetParameter(parameter, value);
@@ -62,21 +62,6 @@ public:
         return std::any_of(std::begin(plugin.channelCount), std::end(plugin.channelCount),
                            [](uint32_t count) { return count > 0; });
     }
-    /// For as long as it lives, moved parameters take their values for the present sub-block at once instead
-    /// of gliding there in the next block. That includes what a multiparameter moves that is moved itself.
-    class Driving {
-    public:
-        explicit Driving(TwModulation& modulation) : modulation_(modulation), outer_(modulation.driving_) {
-            modulation.driving_ = true;
-        }
-        ~Driving() { modulation_.driving_ = outer_; }
-        Driving(const Driving&) = delete;
-        Driving& operator=(const Driving&) = delete;
-
-    private:
-        TwModulation& modulation_;
-        const bool outer_;
-    };
 
     TwAudioPlugin& plugin;
     /// Whoever reads or writes settings as a whole holds it, and whoever changes texts. Taken before all
@@ -84,7 +69,7 @@ public:
     TwLock settingsLock;
     TwModulatorSyncBlock links;
     std::vector<TwModulationDriver*> drivers; // those that live
-
-private:
-    bool driving_ = false;
+    /// While it is set, moved parameters take their values for the present sub-block at once instead of
+    /// gliding there in the next block. That includes what a multiparameter moves that is moved itself.
+    bool driving = false;
 };

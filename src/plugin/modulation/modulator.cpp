@@ -154,7 +154,7 @@ void TwLFO::ProcessBlock(const TwProcessingContext& context, const float* const*
             automationPending_ = true;
         }
     }
-    const TwModulation::Driving driving(modulation_);
+    const TwTemporaryValue driving(modulation_.driving, true);
     MoveTargets(value, true);
 }
 

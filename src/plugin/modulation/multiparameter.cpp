@@ -62,7 +62,8 @@ void TwMultiParameter::Apply() {
 
 void TwMultiParameter::MoveToValue() {
     if (IsLearning() || applying_) return;
-    const Busy busy(applying_); // a target may be another multiparameter that leads back here
+    const TwTemporaryValue busy(applying_,
+                                true); // a target may be another multiparameter that leads back here
     if (mode != Banks) {
         MoveTargets(2 * (Glides() ? double{position_} : value.Current()) - 1, false);
         return;
@@ -145,7 +146,7 @@ void TwMultiParameter::StepSwitch(int count) {
             switching_ = false;
     }
     position_ = position;
-    const TwModulation::Driving driving(modulation_);
+    const TwTemporaryValue driving(modulation_.driving, true);
     MoveToValue();
 }
 

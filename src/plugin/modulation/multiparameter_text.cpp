@@ -13,7 +13,7 @@ double TwMultiParameter::Transform(double x) {
 TwString TwMultiParameter::FormatValueText(double x) {
     const Access access(*this);
     if (valueMode == ByFirstParameter && !formatting_) {
-        const Busy busy(formatting_);
+        const TwTemporaryValue busy(formatting_, true);
         return FormatTargetText(x);
     }
     if (mode == Banks) return TwString::FromDouble(GetLastBank() * x + 1, 2);
@@ -38,7 +38,7 @@ std::optional<double> TwMultiParameter::ValueFromText(const TwString& text) {
         if (!number) return {};
         return mode == Banks ? (*number - 1) / GetLastBank() : *number * 0.01;
     }
-    const Busy busy(formatting_);
+    const TwTemporaryValue busy(formatting_, true);
     const std::optional<double> wanted = plugin_.ParseParameterValueName(targets[0].parameter, text);
     if (!wanted) return {};
     if (mode == Banks) {
