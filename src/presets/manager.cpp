@@ -89,21 +89,20 @@ bool TwPresetManager::IsCurrentKnown() {
 const TwXMLItem* TwPresetManager::FindCurrentPreset(const TwPresets& presets) {
     const platform::LockGuard guard(lock_);
     const int index = GetCurrentIndex();
+    const TwXMLItem* found;
     if (!current_.preset || current_.index != index) { // from a project
         const TwList<TwXMLItem*> all = CollectPresets(*presets);
         const TwXMLItem* const inPlace = index >= 0 && index < all.Count() ? all[index] : nullptr;
         const bool hasName = index >= 0 && current_.index == index && !current_.name.IsEmpty();
-        const TwXMLItem* const found = hasName ? FindByName(all, current_.name, index) : inPlace;
+        found = hasName ? FindByName(all, current_.name, index) : inPlace;
         if (!found) return inPlace; // the file that has it may come back
-        current_ = {presets, found, FindIndex(*presets, *found), {}};
-        SetCurrentIndex(current_.index);
-    } else if (presets != current_.presets) {
-        const TwXMLItem* const found = FindAgain(*presets, *current_.preset, current_.index);
+    } else {
+        if (presets == current_.presets) return current_.preset;
+        found = FindAgain(*presets, *current_.preset, current_.index);
         if (!found) return nullptr;
-        current_ = {presets, found, FindIndex(*presets, *found), {}};
-        SetCurrentIndex(current_.index);
     }
-    return current_.preset;
+    SetCurrentPreset(presets, *found);
+    return found;
 }
 
 int TwPresetManager::FindPlaceOfGonePreset(const TwXMLItem& root) {
