@@ -13,9 +13,9 @@ namespace {
 /// Only the low byte of a stored number counts.
 bool ToFlag(const TwString& text) { return (text.ToInt64() & 0xFF) != 0; }
 
-bool GetFlag(const TwString& key, const TwString& missing) {
+bool GetFlag(void (*load)(TwXMLItem& document), const TwString& key, const TwString& missing) {
     TwXMLItem document;
-    LoadPluginConfiguration(document);
+    load(document);
     return ToFlag(document.GetAttribute(key, missing));
 }
 
@@ -29,9 +29,9 @@ void SetFlag(const TwString& key, bool on) { Set(TwConfiguration::Plugin, key, o
 
 namespace TwPreferences {
 
-bool GetSurroundMode() { return GetFlag("Surround", "0"); }
+bool GetSurroundMode() { return GetFlag(LoadPluginConfiguration, "Surround", "0"); }
 void SetSurroundMode(bool on) { SetFlag("Surround", on); }
-bool GetConfirmationEnabled() { return GetFlag("ConfirmationEnabled", "1"); }
+bool GetConfirmationEnabled() { return GetFlag(LoadPluginConfiguration, "ConfirmationEnabled", "1"); }
 void SetConfirmationEnabled(bool on) { SetFlag("ConfirmationEnabled", on); }
 
 std::optional<bool> GetTabletMode() {
@@ -43,9 +43,7 @@ std::optional<bool> GetTabletMode() {
 void SaveTabletMode(bool on) { SetFlag("TabletMode", on); }
 
 bool GetAutomationCompatibilityMode() {
-    TwXMLItem document;
-    LoadGlobalConfiguration(document);
-    return ToFlag(document.GetAttribute("AutomationCompatibilityMode", "1"));
+    return GetFlag(LoadGlobalConfiguration, "AutomationCompatibilityMode", "1");
 }
 void SetAutomationCompatibilityMode(bool on) {
     Set(TwConfiguration::Global, "AutomationCompatibilityMode", on ? "1" : "0");
