@@ -11,12 +11,15 @@ void Store(TwLFO& modulator, const TwStoreContext& context) {
 }
 void Store(TwMultiParameter& multiParameter, const TwStoreContext& context) { multiParameter.Store(context); }
 
-template<class Driver> void Copy(TwFrame& frame, Driver& driver, TwXMLItem& copy) {
+} // namespace
+
+template<class Driver> void CopyDriver(TwFrame& frame, Driver& driver, TwXMLItem& copy) {
     const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Reading);
     Store(driver, {true, &copy});
+    copy.RemoveAttribute("SwitchPosition"); // pasting sets nothing in motion
 }
 
-template<class Driver> bool Paste(TwFrame& frame, Driver& driver, TwXMLItem& copy) {
+template<class Driver> bool PasteDriver(TwFrame& frame, Driver& driver, TwXMLItem& copy) {
     const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Editing);
     const TwAudioPlugin::Replacement replacement(frame); // no block shall play half of it, or wait
     const TwPresetTarget target{[&](TwXMLItem& item) {
@@ -29,14 +32,7 @@ template<class Driver> bool Paste(TwFrame& frame, Driver& driver, TwXMLItem& cop
     return target.LoadOrRestore(copy);
 }
 
-} // namespace
-
-void CopyDriver(TwFrame& frame, TwLFO& modulator, TwXMLItem& copy) { Copy(frame, modulator, copy); }
-bool PasteDriver(TwFrame& frame, TwLFO& modulator, TwXMLItem& copy) { return Paste(frame, modulator, copy); }
-void CopyDriver(TwFrame& frame, TwMultiParameter& multiParameter, TwXMLItem& copy) {
-    Copy(frame, multiParameter, copy);
-    copy.RemoveAttribute("SwitchPosition"); // pasting sets nothing in motion
-}
-bool PasteDriver(TwFrame& frame, TwMultiParameter& multiParameter, TwXMLItem& copy) {
-    return Paste(frame, multiParameter, copy);
-}
+template void CopyDriver(TwFrame&, TwLFO&, TwXMLItem&);
+template bool PasteDriver(TwFrame&, TwLFO&, TwXMLItem&);
+template void CopyDriver(TwFrame&, TwMultiParameter&, TwXMLItem&);
+template bool PasteDriver(TwFrame&, TwMultiParameter&, TwXMLItem&);
