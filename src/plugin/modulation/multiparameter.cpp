@@ -62,8 +62,7 @@ void TwMultiParameter::Apply() {
 
 void TwMultiParameter::MoveToValue() {
     if (IsLearning() || applying_) return;
-    const TwTemporaryValue busy(applying_,
-                                true); // a target may be another multiparameter that leads back here
+    const TwTemporaryValue busy(applying_, true); // a target may be another one that leads back here
     if (mode != Banks) {
         MoveTargets(2 * (Glides() ? double{position_} : value.Current()) - 1, false);
         return;
