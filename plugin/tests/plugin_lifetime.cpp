@@ -87,6 +87,7 @@ private:
 } // namespace
 
 TEST(Plugin, LeavesNothingBehind) {
+    mallopt(M_ARENA_MAX, 1); // or threads that happen to meet would make another heap, which stays
     const long threadsBefore = threads(), filesBefore = files();
     const std::string name = pluginPath.stem().string() + ".so";
     {
