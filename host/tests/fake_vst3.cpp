@@ -1,8 +1,7 @@
 #include "fake_gain.h"
-#include "hosts/vst3_api.h"
+#include "hosts/vst3_references.h"
 
 #include <algorithm>
-#include <atomic>
 
 using namespace Vst;
 
@@ -17,28 +16,10 @@ void copy(char16_t* to, const std::string& text) {
     to[text.size()] = 0;
 }
 
-class FakeComponent final : public IComponent,
-                            public IAudioProcessor,
-                            public IEditController,
-                            public IMidiMapping {
+class FakeComponent final : public Object<IComponent, IAudioProcessor, IEditController, IMidiMapping> {
 public:
     tresult queryInterface(const TUID& id, void** object) override {
-        if (!object) return kInvalidArgument;
-        *object = id == FUnknown::iid || id == IPluginBase::iid || id == IComponent::iid
-                      ? static_cast<IComponent*>(this)
-                  : id == IAudioProcessor::iid ? static_cast<IAudioProcessor*>(this)
-                  : id == IEditController::iid ? static_cast<IEditController*>(this)
-                  : id == IMidiMapping::iid    ? static_cast<void*>(static_cast<IMidiMapping*>(this))
-                                               : nullptr;
-        if (!*object) return kNoInterface;
-        addRef();
-        return kResultOk;
-    }
-    uint32_t addRef() override { return ++references; }
-    uint32_t release() override {
-        const uint32_t left = --references;
-        if (left == 0) delete this;
-        return left;
+        return Object::queryInterface(id == IPluginBase::iid ? IComponent::iid : id, object);
     }
 
     tresult initialize(FUnknown*) override { return kResultOk; }
@@ -202,7 +183,8 @@ private:
         }
     }
 
-    std::atomic<uint32_t> references{1};
+    void onUnused() override { delete this; }
+
     IComponentHandler* handler = nullptr;
     FakeGain gain;
 };
