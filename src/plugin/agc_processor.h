@@ -39,8 +39,9 @@ private:
     Side input_, output_;
     TwAudioFilters::Delay<float> delays_[MaxChannels];
     TwList<float> weighted_;
-    int warmUp_ = 0;     // samples during which nothing is made louder
-    int leastHeard_ = 0; // the last of them, which no pause takes away
+    int warmUp_ = 0;        // samples during which nothing is made louder
+    int leastHeard_ = 0;    // the last of them, which no pause takes away
+    double mostGain_ = 1.0; // doubles every 0.1 s after the warm-up, so that the sound does not leap
     double applied_ = 0.0;
     TwRelaxed<double> gain_;
 };
