@@ -6,6 +6,10 @@
 
 using Base = TwMIDIProcessorBase;
 
+/// A sensor may send notes that never end, and a pedal stay down for days. In the end all of these notes end
+/// at once, while the sound waits.
+static constexpr uint32_t MostOfOneKey = 16;
+
 void Base::ProcessNote(const TwMIDINote& note) { ForEachChild(note.channel, &Base::ProcessNote, note); }
 
 void Base::ProcessAllNotesOff(int offset, double position) {
@@ -85,9 +89,11 @@ void TwMIDIProcessor::ProcessNotePerform(TwMIDINote note) {
     try {
         uint32_t& keyCount = on[note.channel][note.key];
         uint32_t& heldCount = held[note.channel][note.key];
-        if (note.on) {
+        if (note.on && keyCount < MostOfOneKey) {
             ++keyCount;
             ++channelCount[note.channel];
+        } else if (note.on) {
+            if (heldCount > 0) --heldCount; // takes its place
         } else {
             if (keyCount <= heldCount) return;
             if (pedalDown) {
