@@ -227,7 +227,9 @@ void X11Connection::OnPlaced(const xcb_configure_notify_event_t& change) {
     X11Window* const window = Find(change.window);
     if (!window || window->kind != TwWindowRequest::Dialog) return;
     const auto& event = reinterpret_cast<const xcb_generic_event_t&>(change);
-    if (int(event.full_sequence - window->placed) < 0) return;
+    if (window->placed && int(event.full_sequence - *window->placed) < 0) return;
+    // After some months, the count of requests has turned and would make all events seem old.
+    window->placed.reset();
     const bool isOnScreen = event.response_type & 0x80; // the window manager tells, not the server
     const TwVector2DT<int> corner =
         isOnScreen ? TwVector2DT<int>{change.x, change.y} : window->GetScreenPosition();
