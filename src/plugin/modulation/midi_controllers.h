@@ -155,6 +155,8 @@ public:
     /// Takes back what lasts only as long as it is held: switches that are on while their keys are down, the
     /// bend, the pressure and pedals. When those are let go, nothing moves. Of all assignments, or of one.
     void Release(const TwMIDIAssignment* only = nullptr);
+    /// Only the switches.
+    void ReleaseKeys(const TwMIDIAssignment* only = nullptr);
 
     TwController controllers[Count];
     TwNoteController noteControllers[Count];

@@ -353,27 +353,30 @@ TEST_F(Slots, APedalOnItsWayStepsOnce) {
     }
 }
 
-// Programs that control a show send both ends of a press together.
-TEST_F(Slots, APressThatEndsWithinItsBlockStepsOnce) {
-    TestProduct plugin;
-    plugin.offline = true;
-    StoreThreeVolumes(plugin);
-    TwMIDIControllers& midi = plugin.midiControllers;
-    midi.controllersEnabled = midi.noteControllersEnabled = true;
-    const int next = plugin.Find("Preset trigger - next");
-    midi.controllers[0].enabled.value = midi.noteControllers[0].enabled.value = true;
-    midi.controllers[0].source.number = 80;
-    midi.Choose(midi.controllers[0], next);
-    midi.noteControllers[0].mode = TwNoteController::OnOff;
-    midi.Choose(midi.noteControllers[0], next);
-    double expected = 0.1;
-    for (const uint8_t status : {0xB0, 0x90, 0xB0}) {
-        const uint8_t number = status == 0xB0 ? 80 : 48;
-        plugin.Send(status, number, 127);
-        plugin.Send(status, number, 0);
-        for (int i = 0; i < 3; ++i) plugin.Process(64);
-        EXPECT_NEAR(plugin.GetParameter(0), expected, 1e-3);
-        expected += 0.1;
+// Programs that control a show send both ends of a press together. Others end after the preset has come.
+TEST_F(Slots, EachPressStepsOnceHoweverLongItIs) {
+    for (const int blocks : {0, 3}) {
+        TestProduct plugin;
+        plugin.offline = true;
+        StoreThreeVolumes(plugin);
+        TwMIDIControllers& midi = plugin.midiControllers;
+        midi.controllersEnabled = midi.noteControllersEnabled = true;
+        const int next = plugin.Find("Preset trigger - next");
+        midi.controllers[0].enabled.value = midi.noteControllers[0].enabled.value = true;
+        midi.controllers[0].source.number = 80;
+        midi.Choose(midi.controllers[0], next);
+        midi.noteControllers[0].mode = TwNoteController::OnOff;
+        midi.Choose(midi.noteControllers[0], next);
+        double expected = 0.1;
+        for (const uint8_t status : {0xB0, 0x90, 0xB0}) {
+            const uint8_t number = status == 0xB0 ? 80 : 48;
+            plugin.Send(status, number, 127);
+            for (int i = 0; i < blocks; ++i) plugin.Process(64);
+            plugin.Send(status, number, 0);
+            for (int i = 0; i < 3; ++i) plugin.Process(64);
+            EXPECT_NEAR(plugin.GetParameter(0), expected, 1e-3) << blocks;
+            expected += 0.1;
+        }
     }
 }
 
