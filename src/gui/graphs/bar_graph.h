@@ -49,6 +49,7 @@ private:
         double value;
     };
     std::optional<Touched> last_;
+    std::optional<int> pressed_; // the column, until the mouse has left it
     struct Change {
         double from, to;
     };

@@ -41,6 +41,7 @@ struct TwSystemEvent {
         MenuClosed = 21
     };
     static constexpr int DoubleClickTime = 400; // milliseconds, between both presses
+    static constexpr int LeastDrag = 4;         // pixels; less is a click with an unsteady hand
     enum State : uint8_t {
         LeftButton = 1,
         MiddleButton = 2,

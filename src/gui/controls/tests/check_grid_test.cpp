@@ -61,6 +61,22 @@ TEST_F(CheckGrids, ArePaintedWhereTheMouseWasBetweenTwoLooks) {
     EXPECT_EQ(GetCells(), "#...#/.#.#./..#..");
 }
 
+TEST_F(CheckGrids, SetOneCellWhenTheHandTrembles) {
+    const TwVector2DT<int> corner = grid.GetWindowOrigin();
+    const auto send = [&](TwSystemEvent::Type type, int x, int y, uint8_t state) {
+        display.Send({type, corner.x + x, corner.y + y, state});
+        gui.Pump();
+    };
+    send(TwSystemEvent::LeftDown, 38, 38, Left);
+    send(TwSystemEvent::MouseMove, 41, 41, Left);
+    send(TwSystemEvent::LeftUp, 41, 41, 0);
+    EXPECT_EQ(GetCells(), "...../.#.../.....");
+    send(TwSystemEvent::LeftDown, 38, 38, Left);
+    send(TwSystemEvent::MouseMove, 42, 38, Left);
+    send(TwSystemEvent::MouseMove, 41, 41, Left);
+    EXPECT_EQ(GetCells(), "...../.##../..#..");
+}
+
 TEST_F(CheckGrids, LeaveOutWhatTheMouseHasPassedOutside) {
     Mouse(TwSystemEvent::LeftDown, 0, 0, Left);
     Mouse(TwSystemEvent::MouseMove, 0, 9, Left);

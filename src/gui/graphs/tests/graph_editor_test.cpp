@@ -81,6 +81,17 @@ TEST_F(GraphEditor, BarsFollowTheMouse) {
     Send(TwSystemEvent::LeftUp, 0.99, 1);
 }
 
+TEST_F(GraphEditor, AClickWithATremblingHandSetsOneBar) {
+    const double pixel = 1.0 / (editor->GetPlot().right - editor->GetPlot().left);
+    Send(TwSystemEvent::LeftDown, 0.25 - pixel, 0.75, TwSystemEvent::LeftButton);
+    Send(TwSystemEvent::MouseMove, 0.25 + 2 * pixel, 0.25, TwSystemEvent::LeftButton);
+    EXPECT_NEAR(values[1], 0.5, 0.02);
+    EXPECT_EQ(values[2], 1);
+    Send(TwSystemEvent::MouseMove, 0.25 + 4 * pixel, 0.25, TwSystemEvent::LeftButton);
+    EXPECT_NEAR(values[2], 0.5, 0.02);
+    Send(TwSystemEvent::LeftUp, 0.25 + 4 * pixel, 0.25);
+}
+
 TEST_F(GraphEditor, EscapeTakesBackTheBarsOfTheHeldButton) {
     const auto press = [&](uint8_t state) {
         TwSystemEvent escape{TwSystemEvent::KeyDown, 0, 0, state};
