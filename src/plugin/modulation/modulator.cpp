@@ -350,6 +350,7 @@ void TwLFO::FollowEnabled() {
     if (wasEnabled_ && !isEnabled) {
         if (restoreWhenDisabled) RestoreTargets();
         for (TwModulationTarget& target : targets) target.backup = -1.0;
+        parameters[Parameter::Enabled].value = 0; // can be among the targets
     }
     wasEnabled_ = isEnabled;
 }
@@ -362,9 +363,9 @@ void TwLFO::RestoreTargets() {
 
 void TwLFO::SetEnabled(bool on) {
     const Access access(*this);
-    parameters[Parameter::Enabled].value = on;
     if (!on)
         for (TwModulationTarget& target : targets) GiveBack(target);
+    parameters[Parameter::Enabled].value = on; // can be among the targets
     plugin_.ui.Refresh(TwUILink::ModulatorButtons);
 }
 

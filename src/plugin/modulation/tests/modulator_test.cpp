@@ -531,6 +531,31 @@ TEST(Modulator, GivesParametersTheirOwnValuesBack) {
     EXPECT_FALSE(modulator.IsUsed());
 }
 
+TEST(Modulator, CanBeSwitchedOffWhileItMovesItsOwnSwitch) {
+    Rig rig;
+    TwLFO& modulator = rig.Start(3, TwLFO::Normal);
+    modulator.restoreWhenDisabled = true;
+    const int enabled = rig.IndexOf(modulator.parameters[Parameter::Enabled]);
+    modulator.InsertTarget(1, {});
+    modulator.ChooseParameter(1, enabled);
+    modulator.EnableTarget(1, true);
+    modulator.targets[1].rangeMode = TwRangeMode::UpOnly;
+    for (const bool byHost : {false, true}) {
+        SCOPED_TRACE(byHost);
+        modulator.SetEnabled(true);
+        rig.Run(500);
+        EXPECT_NE(rig.GetParameter(3), 0.3);
+        if (byHost)
+            rig.SetParameter(enabled, 0.0);
+        else
+            modulator.SetEnabled(false);
+        rig.Run(500);
+        rig.Run(500);
+        EXPECT_EQ(rig.GetParameter(enabled), 0.0);
+        EXPECT_NEAR(rig.GetParameter(3), 0.3, 1e-12);
+    }
+}
+
 // The host may switch it off before it has moved anything since the project was loaded.
 TEST(Modulator, GivesBackWhatItMovedBeforeTheProjectWasSaved) {
     for (const bool on : {true, false}) { // one that was saved while off has nothing to give back
