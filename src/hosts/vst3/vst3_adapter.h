@@ -124,6 +124,7 @@ private:
         const std::thread::id here = std::this_thread::get_id();
         return mainThread_ == here && processingThread_ != here;
     }
+    void AwaitEndOfBlock();
     void SendWaitingReports(Vst::IParameterChanges& changes);
     void ForgetReports();
 
@@ -147,6 +148,8 @@ private:
     /// that others report, such as modulators, wait here for the next block.
     std::atomic<std::thread::id> mainThread_;
     std::atomic<std::thread::id> processingThread_; // during a block; some hosts render on the main one
+    std::atomic<uint32_t> blocks_ = 0;              // that have ended on other threads
+    uint32_t lastBlock_ = 0;                        // the one after which none came
     struct WaitingReport {
         TwRelaxed<double> value;
         std::atomic<bool> waiting = false;

@@ -34,6 +34,7 @@ tresult TwAudioPluginVST3Adapter::process(ProcessData* data) {
             for (Event& event : midiOut_.Take()) data->outputEvents->addEvent(&event);
     });
     processingThread_ = std::thread::id();
+    if (data->numSamples > 0 && mainThread_ != std::this_thread::get_id()) ++blocks_;
     return kResultOk;
 }
 
