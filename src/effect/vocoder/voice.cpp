@@ -388,6 +388,13 @@ void VocoderVoice::Play(VocoderBandKernel& process, VocoderScratch& scratch, con
            {from_.modulatorPanorama, to_.modulatorPanorama});
 }
 
+void VocoderVoice::CatchUp(VocoderBandKernel& process, VocoderScratch& scratch, const float* const* inputs,
+                           float* const* outputs, int channels, int length) {
+    const auto goal = std::exchange(goal_, nullptr);
+    Play(process, scratch, inputs, outputs, channels, 0, length, length);
+    goal_ = goal;
+}
+
 void VocoderVoice::Filter(VocoderBandKernel& process, VocoderScratch& scratch, int channel,
                           const float* carrier, const float* modulator, float* out, int first, int length,
                           int count) {

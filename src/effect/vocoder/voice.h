@@ -52,6 +52,9 @@ public:
     /// The next samples of the block, up to a tile: `first` is their place in it, `count` its length.
     void Play(VocoderBandKernel& process, VocoderScratch& scratch, const float* const* inputs,
               float* const* outputs, int channels, int first, int length, int count);
+    /// Samples from before the block, up to a tile. The settings stay.
+    void CatchUp(VocoderBandKernel& process, VocoderScratch& scratch, const float* const* inputs,
+                 float* const* outputs, int channels, int length);
 
     const VocoderTask::Layout& GetLayout() const { return layout_; }
     VocoderLevels GetLevels() const;

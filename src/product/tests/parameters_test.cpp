@@ -3,6 +3,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <utility>
+#include <vector>
+
 namespace {
 
 struct Parameters : testing::Test {
@@ -60,6 +66,42 @@ TEST_F(Parameters, AnswerEveryQuestion) {
             << id.ToUtf8();
     }
     EXPECT_EQ(SaveState(plugin), before) << "a question has changed something";
+}
+
+/// Automation that rises in a build-up jumps back where the first drum sets in.
+TEST_F(Parameters, AreThereInTimeForADrumWhenTheyJump) {
+    constexpr int Block = 512, Window = 960;
+    const auto getLoudness = [](const TwString& id, double before) {
+        TestProduct plugin;
+        const int index = plugin.Find(id);
+        plugin.SetParameter(index, before);
+        double loudest = 0.0;
+        std::vector<float> buffers[4], sound;
+        for (int block = -40; block < 16; ++block) {
+            if (block == 0) plugin.SetParameter(index, plugin.GetParameterDefaultValue(index));
+            for (std::vector<float>& buffer : buffers) buffer.assign(Block, 0.0f);
+            for (int i = 0; i < Block; ++i) {
+                const int time = block * Block + i;
+                buffers[0][i] = float(0.3 * std::fmod((time + 48000) * 55.0 / 48000, 1.0) - 0.15);
+                if (time > 0) buffers[1][i] = float(std::exp(-time / 5000.0) * std::sin(time * 0.01));
+            }
+            const float* inputs[TestProduct::MaxEntries] = {buffers[0].data(), buffers[0].data()};
+            inputs[TestProduct::BusStride] = inputs[TestProduct::BusStride + 1] = buffers[1].data();
+            float* outputs[TestProduct::MaxEntries] = {buffers[2].data(), buffers[3].data()};
+            plugin.ProcessAudio(inputs, outputs, Block, true);
+            if (block >= 0) sound.insert(sound.end(), buffers[2].begin(), buffers[2].end());
+        }
+        for (auto at = sound.begin(); at + Window <= sound.end(); at += Window / 8)
+            loudest = std::max(loudest, std::inner_product(at, at + Window, at, 0.0));
+        return 10 * std::log10(loudest);
+    };
+    const std::pair<const char*, double> cases[] = {{"Filters - Bands", 0.0}};
+    for (const auto& [name, before] : cases) {
+        const TwString id = TwString::Literal(name);
+        const double settled =
+            getLoudness(id, TestProduct().GetParameterDefaultValue(TestProduct().Find(id)));
+        EXPECT_NEAR(getLoudness(id, before), settled, 3) << name;
+    }
 }
 
 } // namespace
