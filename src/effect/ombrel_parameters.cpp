@@ -166,6 +166,8 @@ void OmbrelAudioEffectPlugin::SetUpParameters() {
         // A ramp over whole numbers would restart the filters at every step.
         parameter.interpolated = parameter.glides = row.type == Type::Float;
     }
+    // Wherever a resonance jumps, new filters fade in: on a ramp they would do so again and again.
+    parameters[Effect::ResonanceCar].interpolated = parameters[Effect::ResonanceMod].interpolated = false;
     parameters[Effect::Mode].items = modes;
     parameters[Effect::Mode].itemCount = std::size(modes);
     parameters[Effect::SatCar].tag = parameters[Effect::SatMod].tag = 72;

@@ -95,7 +95,8 @@ TEST_F(Parameters, AreThereInTimeForADrumWhenTheyJump) {
             loudest = std::max(loudest, std::inner_product(at, at + Window, at, 0.0));
         return 10 * std::log10(loudest);
     };
-    const std::pair<const char*, double> cases[] = {{"Filters - Bands", 0.0}};
+    const std::pair<const char*, double> cases[] = {{"Filters - Car resonance", 1.0},
+                                                    {"Filters - Bands", 0.0}};
     for (const auto& [name, before] : cases) {
         const TwString id = TwString::Literal(name);
         const double settled =
