@@ -17,6 +17,12 @@ bool CanBeDragged(const Point& point) {
            (point.flags & (Point::FixedX | Point::FixedY)) != (Point::FixedX | Point::FixedY);
 }
 
+/// Whether a line begins there, not a bow or waves.
+bool IsStraight(const Point& point) {
+    constexpr uint8_t Line = TwEnvelopePointType::OnCurve | TwEnvelopePointType::MovesInBothAxes;
+    return EnvelopePointTypes[point.type].handle & Line && point.curvature == 0 && point.curvatureX == 0;
+}
+
 /// What a drag changes of the points that it holds.
 std::span<double Point::*const> GetDraggedValues(CurveGesture::Drag drag) {
     static constexpr double Point::*values[] = {&Point::x,         &Point::y,          &Point::curvatureX,
@@ -490,6 +496,7 @@ bool CurveGesture::AddPoint(Vector at, int direction) {
     // Behind the pen, a point where the curve would pass without it is not needed.
     const int behind = direction < 0 ? index_ - 1 : index_ + 1, beyond = 2 * behind - index_;
     if (beyond < 0 || beyond >= points.Count() || !IsFree(*points[behind])) return true;
+    if (added->type != Point::Stairs && !IsStraight(*points[std::min(beyond, index_)])) return true;
     const TwPlotTransform& pixels = view_.transform;
     const auto row = [&](int i) { return pixels.y.ToPosition(points[i]->y); };
     const auto column = [&](int i) { return pixels.x.ToPosition(points[i]->x); };
@@ -541,6 +548,13 @@ void CurveGesture::Draw(Vector at, int previousX) {
     for (int i = points.Count(); i-- > 1;)
         if (points[i]->x == points[i - 1]->x && points[i]->y == points[i - 1]->y) points.DeleteAt(i);
     if (!hasPoint) AddPoint(at, previousX - at.x);
+    // The stroke also replaces the bend of a point that stays.
+    const auto isDrawn = [&](const Point& point) { return drawn_.contains(pixels.ToNearest(point.x)); };
+    for (int i = 1; i < points.Count(); ++i) {
+        Point& from = *points[i - 1];
+        if (isDrawn(from) && isDrawn(*points[i]) && !from.Has(Point::Locked))
+            from.curvature = from.curvatureX = 0;
+    }
 }
 
 /// Within a stroke: what has led to this column stays as it was drawn.

@@ -303,6 +303,21 @@ TEST(CurveGesture, Draws) {
     stairs.Drag({{100, 100}, {200, 100}, {300, 200}, {400, 300}, {500, 400}}, Ctrl);
     stairs.Drag({{900, 100}, {800, 200}, {700, 300}, {600, 300}}, Ctrl);
     EXPECT_EQ(stairs.Describe(), "0,0 100,100 300,200 400,300 500,400 600,300 800,200 900,100 1000,0");
+    // What was bent before is as straight as the stroke.
+    for (const bool toTheLeft : {false, true}) {
+        Curve bent{{0, 0, FixedX}, {1000, 1000, FixedX}};
+        bent.envelope.points[0]->curvature = -0.8;
+        if (toTheLeft)
+            bent.Drag({{1000, 200}, {500, 400}, {250, 500}, {0, 600}}, Ctrl);
+        else
+            bent.Drag({{0, 600}, {250, 500}, {500, 400}, {1000, 200}}, Ctrl);
+        for (const int x : {100, 300, 700})
+            EXPECT_NEAR(bent.view.GetValueAt(x / 1000.0), 0.6 - x * 0.0004, 1e-3);
+    }
+    Curve waves{{0, 0}, {1000, 0}};
+    for (TwEnvelopePoint* point : waves.envelope.points) point->type = TwEnvelopePoint::Sines;
+    waves.Drag({{100, 100}, {200, 200}, {300, 300}, {400, 400}}, Ctrl);
+    EXPECT_EQ(waves.Describe(), "0,0 100,100 200,200 300,300 400,400 1000,0");
     Curve full{{0, 0}, {1000, 0}};
     full.gesture.maxPoints = 2;
     full.Drag({{300, 300}, {400, 300}}, Ctrl);
