@@ -77,13 +77,14 @@ bool TwBarGraph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event)
         OnBarChanged.Post(&editor.GetGui().events, {{nullptr, this}, i});
     };
     // A fast mouse is seen only here and there: the bars that it has passed get what lies on its way.
-    const Touched from = last_.value_or(Touched{bars, value});
-    const int start = std::clamp(bars.first, from.bars.first, from.bars.last);
+    const Touched from = last_.value_or(Touched{point.x, value});
+    const Bars before = find(from.column);
+    const int start = std::clamp(bars.first, before.first, before.last);
     const int end = std::clamp(start, bars.first, bars.last), steps = std::abs(end - start);
     for (int i = 1; i < steps; ++i)
         set(end > start ? start + i : start - i, TwInterval{from.value, value}.At(double(i) / steps));
     for (int i = bars.first; i <= bars.last; ++i) set(i, value);
-    last_ = {bars, value};
+    last_ = {point.x, value};
     const int first = std::min(start, bars.first), last = std::max(start, bars.last);
     editor.Invalidate({transform.x.ToInner(first), plot.top, transform.x.ToInner(last + 1), plot.bottom});
     return true;

@@ -43,9 +43,9 @@ private:
 
     bool TakeBack(TwGraphEditor& editor);
 
-    /// What the mouse changed last, while a button is held, and the value there.
+    /// Where the mouse was last, while a button is held. The number of bars may have changed since.
     struct Touched {
-        Bars bars;
+        int column;
         double value;
     };
     std::optional<Touched> last_;

@@ -81,6 +81,16 @@ TEST_F(GraphEditor, BarsFollowTheMouse) {
     Send(TwSystemEvent::LeftUp, 0.99, 1);
 }
 
+TEST_F(GraphEditor, AStrokeSetsOnlyWhatItPassesWhileTheNumberOfBarsChanges) {
+    count = 4;
+    Send(TwSystemEvent::LeftDown, 0.8, 0.75, TwSystemEvent::LeftButton);
+    count = 8;
+    Send(TwSystemEvent::MouseMove, 0.9, 0.75, TwSystemEvent::LeftButton);
+    Send(TwSystemEvent::LeftUp, 0.9, 0.75);
+    const float expected[] = {1, 1, 1, 1.5, 1, 1, 1, 1.5};
+    for (int i = 0; i < 8; ++i) EXPECT_NEAR(values[i], expected[i], 0.02) << i;
+}
+
 TEST_F(GraphEditor, AClickWithATremblingHandSetsOneBar) {
     const double pixel = 1.0 / (editor->GetPlot().right - editor->GetPlot().left);
     Send(TwSystemEvent::LeftDown, 0.25 - pixel, 0.75, TwSystemEvent::LeftButton);
