@@ -117,6 +117,8 @@ void ProductStyle::Load(TwXMLItem settings) {
         WriteSize(settings, used_);
     }
     before_ = {chosen_, used_, share_};
+    if (tooLarge_ == settings.GetAttribute("Style"))
+        settings.SetAttribute("Style", GetFirstSettings().GetAttribute("Style"));
     for (const TwXMLItem& choice : {settings, GetFirstSettings()}) {
         try {
             style.LoadSettings(choice);
@@ -134,8 +136,17 @@ void ProductStyle::Load(TwXMLItem settings) {
 bool ProductStyle::Shrink(double factor) {
     const TwVector2DT<double> before = used_;
     share_ *= factor;
-    Load(GetSettings().first);
-    return used_ != before;
+    const TwXMLItem settings = GetSettings().first;
+    Load(settings);
+    if (used_ != before) return true;
+    const auto isOurs = [&](const BuiltInStyle& ours) {
+        return CompareNoCase(style.GetStyleName(), TwString::Literal(ours.name)) == 0;
+    };
+    constexpr double Bearable = 0.75;
+    if (factor > Bearable || std::ranges::any_of(GetBuiltInStyles(), isOurs)) return false;
+    tooLarge_ = settings.GetAttribute("Style"); // nobody could reach the menu to choose another one
+    EndShrinking();
+    return true;
 }
 
 void ProductStyle::EndShrinking() {

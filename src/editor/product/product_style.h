@@ -2,6 +2,7 @@
 
 #include "gui/style/textured_style.h"
 
+#include <optional>
 #include <tuple>
 
 /// The style of one editor, with what the user has chosen for all of them.
@@ -19,7 +20,8 @@ public:
     TwTexturedStyle style;
 
     /// Makes everything smaller in this editor, because its screen has less room. The user's choice stays
-    /// what it is. False when it is as small as it can be.
+    /// what it is. False when it is as small as it can be. A style from elsewhere that is still far too large
+    /// then gives way to that of the first start.
     bool Shrink(double factor);
     /// Everything has the size that the user has chosen.
     void EndShrinking();
@@ -38,6 +40,7 @@ private:
     uint32_t revision_ = 0;
     TwVector2DT<double> chosen_{1, 1}, used_{1, 1}; // size of everything
     double share_ = 1;                              // of the chosen one, which fits the screen
+    std::optional<TwString> tooLarge_;              // the name of a style that fits at no size
     /// All three as they were before the user began to try other sizes: "Cancel" comes back to them.
     std::tuple<TwVector2DT<double>, TwVector2DT<double>, double> before_;
 };

@@ -157,6 +157,21 @@ TEST_F(ChosenStyle, IsSmallerWhereTheScreenIs) {
     EXPECT_EQ(Describe(laptop), "Silver 80 16") << "the smallest that there is";
 }
 
+TEST_F(ChosenStyle, GivesWayWhenItFitsNoScreen) {
+    InstallStyle("Huge.twrf");
+    Choose(R"(Style="Huge" maincolor1="10203040")");
+    ProductStyle style;
+    while (style.Shrink(0.9)) {
+    }
+    EXPECT_EQ(Describe(style), "Huge 80 16") << "nearly all of it can be seen";
+    EXPECT_TRUE(style.Shrink(0.5));
+    EXPECT_EQ(Describe(style), "Silver 100 16");
+    while (style.Shrink(0.5)) {
+    }
+    EXPECT_EQ(Describe(style), "Silver 80 16");
+    EXPECT_EQ(Describe({}), "Huge 100 16") << "another screen may have room";
+}
+
 TEST_F(ChosenStyle, PicturesStayWhileColorsChange) {
     InstallStyle("Silver.twrf");
     ProductStyle style;
