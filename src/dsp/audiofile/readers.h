@@ -11,8 +11,8 @@ void ReadTAF(TwAudioSample& sample, TwStream& stream);
 void ReadFLAC(TwAudioSample& sample, TwStream& stream);
 void ReadMPEG(TwAudioSample& sample, TwStream& stream);
 
-/// Compressed files of a few bytes may unfold to any length. This many values, all channels together, are
-/// 100 minutes of stereo.
+/// Compressed files of a few bytes may unfold to any length, and 2 GB of small samples take 10 GB. This many
+/// values, all channels together, are 100 minutes of stereo.
 inline constexpr int64_t MaxDecodedValues = int64_t{1} << 29;
 /// No file has as many chunks, but where a recording broke off, gigabytes of zeros look like empty ones.
 inline constexpr int MaxChunks = 1 << 16;

@@ -3,6 +3,7 @@
 #include "core/exception.h"
 #include "dsp/audiofile/readers.h"
 #include "io/memory_stream.h"
+#include "platform/tests/test_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -207,6 +208,17 @@ TEST(AudioFile, RefusesWhatHeadersCannotMean) {
     for (const std::string& bytes : {flipped, flac.substr(0, flac.size() / 2), wav}) {
         EXPECT_EQ(Read(ReadFLAC, bytes, sample), "Could not load the FLAC file.");
     }
+}
+
+TEST(AudioFile, RefusesWhatWouldFillTheMemory) {
+    const TestFolder folder;
+    const std::string path = folder / "evening.wav";
+    const uint32_t size = MaxDecodedValues + 1;
+    const std::string length(reinterpret_cast<const char*>(&size), 4);
+    std::ofstream(path, std::ios::binary) << Change(Load("pcm8.wav").substr(0, 44), 40, length);
+    std::filesystem::resize_file(path, 44 + int64_t{size}); // takes no room on the disk
+    TwAudioSample sample;
+    EXPECT_EQ(GetError([&] { LoadAudioFile(sample, TwString::FromUtf8(path)); }), "The sound is too long.");
 }
 
 TEST(AudioFile, ExtensibleFilesMayHoldFloats) {
