@@ -56,6 +56,8 @@ void ReplaceDocument(const TwString& path, const TwXMLItem& document, bool isDam
 
 void ReadFile(const TwString& path, TwMemoryStream& content) {
     TwStdFileStream file(path, TwStdFileStream::ForReading);
+    // No memory stream holds more. Reading until it is full takes seconds, each time somebody asks.
+    if (file.GetSize() > INT32_MAX) throw TwException(Translate("The document is too large."));
     CopyStream(file, content);
     content.Seek(0, TwStream::FromStart);
 }

@@ -4,8 +4,15 @@
 
 static std::string GetKey(const TwString& id) { return id.ToLower().ToUtf8(); }
 
+static size_t GetLength(TwStream& file) {
+    constexpr int64_t Longest = 1 << 28;
+    const int64_t length = file.GetSize() - file.GetPosition();
+    if (length > Longest) TwStream::ThrowReadError();
+    return size_t(length);
+}
+
 TwStyleDefinition::TwStyleDefinition(TwStream& file, const TwString& name)
-    : bytes_(size_t(file.GetSize() - file.GetPosition())), name(name) {
+    : bytes_(GetLength(file)), name(name) {
     const int size = int(bytes_.size());
     if (file.Read(bytes_.data(), size) != size) TwStream::ThrowReadError();
     TwMemoryStream stream;

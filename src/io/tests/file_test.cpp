@@ -107,3 +107,10 @@ TEST_F(File, DamagedFilesAreAllKept) {
     EXPECT_EQ(Content("a.damaged"), "first");
     EXPECT_EQ(Content("a.damaged2"), "second");
 }
+
+TEST_F(File, TooLargeDocumentsAreNotRead) {
+    writeTestFile(folder / "film", "");
+    std::filesystem::resize_file(folder / "film", int64_t{1} << 32); // takes no room on the disk
+    TwMemoryStream content;
+    EXPECT_EQ(MessageOf([&] { ReadFile(Path("film"), content); }), "The document is too large.");
+}
