@@ -37,8 +37,8 @@ void TwStdFileStream::Open(const TwString& path, int mode) {
     }
     if (!opened)
         ThrowError(OpenError, mode & Create
-                                  ? TwString("File \"{0}\" could not be created. Make sure that there is no "
-                                             "write-protected file of that name.")
+                                  ? TwString("File \"{0}\" could not be created. Make sure that neither it "
+                                             "nor its folder is write-protected.")
                                   : "File \"{0}\" could not be opened. Make sure it exists.");
     sizeAtOpen_ = GetSize();
 }

@@ -19,8 +19,8 @@ void SaveFile(const TwString& path, TwMemoryStream& content) {
         throw TwException(
             {}, Format(Translate("Error writing to file \"{0}\". The disk is probably full."), path), 256);
     throw TwException({},
-                      Format(Translate("File \"{0}\" could not be created. Make sure that there is no "
-                                       "write-protected file of that name."),
+                      Format(Translate("File \"{0}\" could not be created. Make sure that neither it nor "
+                                       "its folder is write-protected."),
                              path),
                       257);
 }
