@@ -64,6 +64,7 @@ private:
     void RenewCarrierLevels();
     void DoubtLevels(const double* value, const double* goal, double share);
     void FadeRinging();
+    void HoldSwing(const double* gain, const double* c1, int length);
     void Approach(int length, int left);
     void Arrive(int length, int left);
     void Filter(VocoderBandKernel& process, VocoderScratch& scratch, int channel, const float* carrier,

@@ -733,6 +733,22 @@ TEST(VocoderKernel, BandsThatMoveDoNotBurst) {
         }
 }
 
+/// Some fifty times a second, a modulator pushes low bands as one pushes a swing.
+TEST(VocoderKernel, BandsThatKeepMovingFastDoNotSwingUp) {
+    constexpr int Block = 32, Length = 24000;
+    for (const int cycle : {400, 750, 900}) {
+        Player player;
+        const double usual = player.Play(sound);
+        Channels outputs(2, std::vector<float>(Length));
+        for (int first = 0; first < Length; first += Block) {
+            player.parameters.formantShift = 12 * std::sin(2 * M_PI * first / cycle);
+            player.vocoder.Plan(player.bands, player.parameters);
+            ProcessBlock(player.vocoder, player.bands, player.parameters, sound, outputs, first, Block);
+        }
+        EXPECT_LT(Peak(outputs), 3 * usual) << cycle;
+    }
+}
+
 /// Where levels are multiplied, bands that swing up a little are heard the more.
 TEST(VocoderKernel, StepsInVeryLongBlocksDoNotBurst) {
     Player player;
