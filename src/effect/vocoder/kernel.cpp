@@ -233,7 +233,8 @@ void VocoderKernel::Play(const float* const* inputs, float* const* outputs, int 
             past_.Add(in, to, channels_, length);
         if (fadeLeft_ > 0) {
             FadeOver(old, to, length);
-            if (!IsFilling()) calm_ = 0;
+            // As if nothing had been caught up, or a sweep would sound different after each jump of the song.
+            if (!IsFilling()) calm_ = filling_ - heard_;
         } else {
             calm_ = std::min(calm_ + length, Past::Room - VocoderTile);
         }

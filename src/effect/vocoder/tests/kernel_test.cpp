@@ -461,6 +461,30 @@ TEST(VocoderKernel, SettlesAsIfNothingHadMoved) {
     }
 }
 
+/// Automation plays the same sweep again after each jump of the song.
+TEST(VocoderKernel, SweepsOfBandsSoundTheSameHoweverTheyBegan) {
+    constexpr int Block = 240, Step = 17 * Block, Length = 20 * Step;
+    const Channels inputs = MakeInputs(Length);
+    const auto play = [&](int before) {
+        Parameters parameters;
+        VocoderBands bands;
+        Vocoder vocoder(2, 48000, *UsableVariants().back());
+        Channels outputs(2, std::vector<float>(Length));
+        for (int first = 0; first < Length; first += Block) {
+            parameters.bandCount = first < Step - 4 * Block ? before : 20 + first / Step;
+            vocoder.Plan(bands, parameters);
+            ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, Block);
+        }
+        for (auto& out : outputs) out.erase(out.begin(), out.end() - 2 * Step);
+        return outputs;
+    };
+    Channels difference = play(20);
+    const Channels expected = play(40);
+    for (int c = 0; c < 2; ++c)
+        for (int i = 0; i < 2 * Step; ++i) difference[c][i] -= expected[c][i];
+    EXPECT_LE(Peak(difference), 1e-3 * Peak(expected));
+}
+
 /// Half a second of a signal at a time.
 struct Player {
     Player() : vocoder(2, 48000, *UsableVariants().back()) {}
