@@ -60,6 +60,10 @@ TwEnvelopeEditor::TwEnvelopeEditor(TwWindow& owner, const TwString& name, const 
     : TwWindow(owner, name, title), first_(envelope) {
     saveSubControlState = false;
     SetCaptionType(TwCaptionType::Normal);
+    SetHelpText(Translate(
+        "<name>Curve editor</name> lets you draw a curve of your own. Drag its points and lines, "
+        "double-click to add or remove a point, or hold <control>Ctrl</control> and draw. A right-click on a "
+        "line offers stairs, waves and more."));
     TwOkCancelButtonBar(this);
     control_ = new TwEnvelopeEditorControl(this, "graph", &envelope, this);
     control_->OnNotify.Connect<&TwEnvelopeEditor::Notify>(this);

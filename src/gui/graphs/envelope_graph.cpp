@@ -156,14 +156,13 @@ std::span<const char* const> TwEnvelopeGraph::GetHelpLines() const {
         "<i>curvature circle</i>, you can change the tension by dragging it. If there is a <i>line</i>, you "
         "can drag both of its end points. If there is a <i>smoothing controller</i>, you can drag its size. "
         "Hold <control>Shift</control> to drag points and lines more accurately. Hold "
-        "<control>Ctrl</control> to create a new point and remove any points above or below.",
+        "<control>Ctrl</control> to draw: new points replace those above and below.",
         "<control>Double click using the left mouse button</control> creates a new point. If there is a "
         "<i>point</i>, it will be removed instead. If there is a <i>curvature circle</i>, zero tension will "
         "be set. If there is a <i>smoothing controller</i>, zero size will be set.",
         "<control>Right mouse button</control> shows a menu for the object under the cursor or for the "
         "entire selection. Hold <control>Ctrl</control> to remove any points above or below.",
-        "<control>Middle mouse button</control> drag creates a new point and removes any points above or "
-        "below. It is the same as dragging with the left mouse button while holding Ctrl.",
+        "<control>Middle mouse button</control> draws, too, as the left one does while you hold Ctrl.",
         "<control>Mouse wheel</control> over a point changes its smoothing controller, or those of the "
         "entire selection if the point is selected.",
         "<control>Ctrl+A</control> selects all points. <control>Delete</control> deletes all selected "
