@@ -82,8 +82,8 @@ void MultiParameterWindow::AddGlobal() {
     group_ = new TwEdit(global, "Group", Read(parameter_.group));
     group_->OnNotify.Connect<&MultiParameterWindow::OnNameChanged>(this);
     add("Group", group_,
-        "<name>Group</name> can be used to put some multiparameters into the same group, which results in "
-        "placing them in the same panel of the active presets.");
+        "<name>Group</name> changes nothing where there are no active presets. With them, multiparameters of "
+        "the same group stand in one panel there.");
 
     auto* const mode = new TwSwitcher(
         global, "Mode",

@@ -177,7 +177,8 @@ void TwSignalGeneratorEditor::AddNormalPage(TwValueControlKind kind, bool isWide
                            CreateShapeValue(LinkGuarded(*trackers, generator_.shape, generator_.lock)));
     shape->SetHelpText(Translate(
         "<name>Main shape</name> goes through all shapes that there are, each blending into the next. "
-        "To choose one by its name, right-click on the picture of the shape."));
+        "To choose one by its name, right-click on the picture of the shape. Drag the picture to move the "
+        "beginning of the shape."));
     shape->entryAllowed = false;
     shape->showsValue = kind == TwValueControlKind::ValueButton;
     add(shape, nullptr);
