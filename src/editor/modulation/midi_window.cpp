@@ -255,7 +255,9 @@ TwPanel* MIDIWindow::AddSource(TwPanel* panel, std::function<TwMIDISource&()> so
                     "absolute values, from 0 to 127, not steps up and down.<p>Buttons must send 127 when "
                     "pressed and 0 when let go: if they always send the same, only the first press counts. "
                     "A button that may be held while another letter comes should be controller 64, 66, 67 or "
-                    "69: what others hold is still on when the first letter comes back.",
+                    "69: what others hold is still on when the first letter comes back.<p>A pitch-bend goes "
+                    "back to its middle when another letter comes. That of a fader stays: leave it away from "
+                    "the middle until <reference>Learn</reference> is off.",
                     LinkAsItIs<TwValueList>(&number, GetSourceNames()));
     return panel;
 }
