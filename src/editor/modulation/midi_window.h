@@ -68,6 +68,7 @@ private:
     std::deque<FunctionLink> fields_; // settings of whatever is selected; outlive their controls
     std::vector<TwControlValue*> values_;
     TwControl *maxValue_, *depth_; // of the range mode "Interval", and of the others
+    TwControl* note_;              // of the modes that do not follow the pitch
     TwCheckBox* invert_;
     std::vector<std::pair<TwPanel*, TwRelaxed<bool>*>> switched_;
     std::unique_ptr<TwWindow> selector_;
