@@ -16,6 +16,7 @@ struct VocoderTask {
         bool swap = false, lrEncoding = false;
         VocoderMode mode = VocoderMode::Vocoder;
         int sources = 0, jumps = 0, settings = -1;
+        double sampleRate = 0.0;
         bool operator==(const Layout&) const = default;
     } layout;
 };

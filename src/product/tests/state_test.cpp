@@ -78,6 +78,19 @@ TEST_F(State, OnlyWhatTheUserHasFrozenSoundsAgain) {
     }
 }
 
+TEST_F(State, FrozenSoundsOutliveOtherSampleRates) {
+    TestProduct plugin;
+    plugin.Render(20);
+    plugin.Set("Detector - Freeze", 1);
+    plugin.Render(20);
+    const float usual = Peak(plugin.Render(20));
+    for (const int factor : {8, 1}) {
+        plugin.SetUpsamplingFactor(factor);
+        plugin.Render(20);
+        EXPECT_GT(Peak(plugin.Render(20)), 0.5f * usual) << factor;
+    }
+}
+
 TEST_F(State, WhatADocumentLacksHasItsMeaning) {
     TestProduct plugin;
     const std::string fresh = SaveState(plugin);
