@@ -84,6 +84,22 @@ TEST_F(WindowFrames, StayWhereTheyWereDragged) {
     EXPECT_EQ(Text(GetPlace()), moved);
 }
 
+TEST_F(WindowFrames, ComeBackOnAMonitorThatIsStillThere) {
+    const auto reopen = [&] {
+        window.GetNative().Close();
+        window.OpenInside(1);
+        gui.Pump();
+        return GetPlace();
+    };
+    display.monitors = {{0, 0, 999, 599}, {1000, 0, 1999, 599}};
+    dialog->GetNative().MoveTo({900, 100});
+    EXPECT_EQ(reopen().left, 900) << "on both of them";
+    dialog->GetNative().MoveTo({1200, 100});
+    EXPECT_EQ(reopen().left, 1200);
+    display.monitors.pop_back();
+    EXPECT_EQ(reopen().right, 999);
+}
+
 TEST_F(WindowFrames, CanBeDraggedWhereverNothingElseIs) {
     const auto drag = [&](TwVector2DT<int> from) {
         Drag(from, {from.x + 30, from.y + 20});
