@@ -121,6 +121,21 @@ void TwModulationDriver::ChooseParameter(int index, int parameter) {
     MarkTargetsChanged();
 }
 
+/// Targets that share the range of the first one keep it when that goes.
+static auto Erase(std::vector<TwModulationTarget>& targets,
+                  std::vector<TwModulationTarget>::iterator target) {
+    if (target == targets.begin() && targets.size() > 1) {
+        const bool goOn = targets[1].useFirstRange;
+        for (TwModulationTarget& other : targets) {
+            if (!other.useFirstRange) continue;
+            other.range = target->range;
+            other.rangeMode = target->rangeMode;
+            other.useFirstRange = goOn;
+        }
+    }
+    return targets.erase(target);
+}
+
 void TwModulationDriver::DeleteTarget(int index) {
     const Access access(*this);
     GiveBack(GetTarget(index));
@@ -128,7 +143,7 @@ void TwModulationDriver::DeleteTarget(int index) {
     if (targets.size() == 1)
         targets[0].enabled = false;
     else
-        targets.erase(targets.begin() + index);
+        Erase(targets, targets.begin() + index);
     if (ShowRanges()) plugin_.hostOutdated = true;
 }
 
@@ -148,7 +163,7 @@ void TwModulationDriver::RemoveInvalidTargets() {
         if (target->parameter >= 0) {
             ++target;
         } else if (targets.size() > 1) {
-            target = targets.erase(target);
+            target = Erase(targets, target);
         } else {
             target->parameter = 0;
             target->parameterName = plugin_.GetParameterID(0);
@@ -228,7 +243,7 @@ static void KeepLearned(std::vector<TwModulationTarget>& targets) {
             if (target->WasRecorded()) target->enabled = true;
             ++target;
         } else if (targets.size() > 1) {
-            target = targets.erase(target);
+            target = Erase(targets, target);
         } else {
             // Nobody's choice any more, so the next learning drops it.
             target->enabled = false;
