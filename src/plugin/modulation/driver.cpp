@@ -227,6 +227,7 @@ void TwModulationDriver::Record(int parameter, double value) {
     TwModulationTarget fresh;
     fresh.parameter = parameter;
     fresh.parameterName = plugin_.GetParameterID(parameter);
+    fresh.placeholder = true;
     const Access access(*this);
     if (const auto found = find(); found != targets.end()) return record(*found);
     record(targets.emplace_back(std::move(fresh)));
@@ -236,11 +237,8 @@ void TwModulationDriver::Record(int parameter, double value) {
 /// What is left of the targets when the learning ends.
 static void KeepLearned(std::vector<TwModulationTarget>& targets) {
     for (auto target = targets.begin(); target != targets.end();) {
-        const bool stays =
-            target->WasMoved() || (!target->placeholder &&
-                                   (!target->WasRecorded() || target->range.value != target->range.maxValue));
-        if (stays) {
-            if (target->WasRecorded()) target->enabled = true;
+        if (target->WasMoved() || !target->placeholder) {
+            if (target->WasMoved()) target->enabled = true;
             ++target;
         } else if (targets.size() > 1) {
             target = Erase(targets, target);

@@ -58,7 +58,7 @@ public:
     }
 
     // While it learns, a driver moves nothing. Each parameter that the user moves becomes a target, with the
-    // range in which it was moved. At the end all targets are enabled, old ones too.
+    // range in which it was moved. Old ones that were not moved stay as they are.
     void StartLearn(bool clear);
     void FinishLearn();
     bool IsLearning() const { return learning_; }

@@ -360,6 +360,8 @@ TEST_F(Learning, PlaceholderGoesAndUntouchedTargetsStayAsTheyAre) {
     Automate(0.9); // moves nothing meanwhile
     EXPECT_EQ(Gain(0), 0.0);
     Touch(1, {0.1, 0.2});
+    Touch(0, {0.1}); // no range to learn
+    Touch(2, {0.1});
     multi.FinishLearn();
     EXPECT_EQ(multi.targets.size(), 3u);
     EXPECT_EQ(Enabled(multi), (Indices{0, 1}));
