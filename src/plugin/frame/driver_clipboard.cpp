@@ -3,10 +3,7 @@
 namespace {
 
 void Store(TwLFO& modulator, const TwStoreContext& context) {
-    if (!context.saving) {
-        modulator.RestoreTargets(); // what the old ones have moved gets its own value back
-        TwModulationTarget::RemoveBackups(*context.item);
-    }
+    if (!context.saving) TwModulationTarget::RemoveBackups(*context.item);
     modulator.Store(context, true);
 }
 void Store(TwMultiParameter& multiParameter, const TwStoreContext& context) { multiParameter.Store(context); }
@@ -15,6 +12,8 @@ void Store(TwMultiParameter& multiParameter, const TwStoreContext& context) { mu
 
 template<class Driver> void CopyDriver(TwFrame& frame, Driver& driver, TwXMLItem& copy) {
     const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Reading);
+    const TwAudioPlugin::Replacement replacement(frame); // no block shall move anything meanwhile
+    driver.RestoreModulated();
     Store(driver, {true, &copy});
     copy.RemoveAttribute("SwitchPosition"); // pasting sets nothing in motion
 }
@@ -22,6 +21,7 @@ template<class Driver> void CopyDriver(TwFrame& frame, Driver& driver, TwXMLItem
 template<class Driver> bool PasteDriver(TwFrame& frame, Driver& driver, TwXMLItem& copy) {
     const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Editing);
     const TwAudioPlugin::Replacement replacement(frame); // no block shall play half of it, or wait
+    driver.RestoreModulated();
     const TwPresetTarget target{[&](TwXMLItem& item) {
                                     Store(driver, {true, &item});
                                 },

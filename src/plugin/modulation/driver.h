@@ -49,6 +49,9 @@ public:
     void ChooseParameter(int index, int parameter);
     /// Off, its parameter gets its own value back.
     void EnableTarget(int index, bool on);
+    /// All modulators give back what they have moved, so that settings can be copied or replaced. In the next
+    /// block they go on.
+    void RestoreModulated();
     /// Looks the parameters up again. Those that no longer exist go.
     void RemoveInvalidTargets();
     /// False for a driver that has nothing to do.

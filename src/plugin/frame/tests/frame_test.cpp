@@ -592,6 +592,36 @@ TEST_F(FrameTest, DriversTravelThroughTheClipboard) {
     EXPECT_FALSE(frame.multiParameters[3].UpdateSwitch());
 }
 
+TEST_F(FrameTest, MultiparametersTravelWithTheirOwnValuesWhileAModulatorMovesThem) {
+    Frame frame;
+    auto& all = frame.multiParameters;
+    all[0].value.value = 0.2;
+    all[1].value.value = 0.7;
+    TwLFO& modulator = frame.modulators[0];
+    modulator.targets[0].enabled = true;
+    modulator.targets[0].parameter = all[0].value.adapter->firstIndex;
+    const auto play = [&] {
+        modulator.SetEnabled(true);
+        for (int i = 0; i < 40; ++i) frame.Process(0.1f);
+    };
+    play();
+    TwXMLItem copy("MultiParameter");
+    CopyDriver(frame, all[0], copy);
+    play();
+    TwMultiParameter::Reorder(all, 0, 1);
+    play();
+    modulator.SetEnabled(false);
+    EXPECT_EQ(all[0].value.value, 0.7);
+    EXPECT_EQ(all[1].value.value, 0.2);
+
+    play();
+    EXPECT_NE(all[0].value.value, 0.7);
+    EXPECT_TRUE(PasteDriver(frame, all[0], copy));
+    play();
+    modulator.SetEnabled(false);
+    EXPECT_EQ(all[0].value.value, 0.2);
+}
+
 // They may come from another sound, in which the parameters stood elsewhere.
 TEST_F(FrameTest, ModulatorsFromElsewhereGiveBackWhatParametersWereHere) {
     Frame frame;
