@@ -20,7 +20,7 @@ void TwHostAdapter::SetSongPosition(double quarters) {
 }
 
 void TwHostAdapter::SetTempo(double tempo) {
-    if (std::isfinite(tempo) && tempo > 0.0) plugin->tempo = tempo;
+    if (std::isfinite(tempo) && tempo > 0.0) plugin->tempo = toldTempo_ = tempo;
 }
 
 void TwHostAdapter::SetTimeSignature(int numerator, int denominator) {
@@ -38,6 +38,24 @@ void TwHostAdapter::SetCycle(double start, double end) {
     const bool exists = std::isfinite(start) && std::isfinite(end) && end - 1e-20 > start;
     plugin->cycleStart = exists ? start : -1.0;
     plugin->cycleEnd = exists ? end : -1.0;
+}
+
+void TwHostAdapter::CorrectTempo(int blockLength) {
+    // Hosts round positions to ticks, and tell parts of a block the same one.
+    constexpr double Rounding = 0.004, Clear = 0.01; // quarter notes
+    constexpr double Enough = 0.1;                   // seconds
+    const double position = plugin->songPosition,
+                 seconds = double(measured_.samples) * plugin->GetUpsamplingFactor() / plugin->sampleRate,
+                 expected = toldTempo_ * seconds / 60, moved = position - measured_.start,
+                 difference = std::fabs(moved - expected);
+    if (!plugin->playing || toldTempo_ != measured_.told) {
+        measured_ = {toldTempo_, toldTempo_, position, 0};
+    } else if (position != lastPosition_ && (seconds > Enough || difference > Clear)) {
+        const bool isRamp = difference > Rounding && moved > expected / 4 && moved < expected * 4; // no jump
+        measured_ = {toldTempo_, isRamp ? moved * 60 / seconds : toldTempo_, position, 0};
+    }
+    measured_.samples += blockLength;
+    plugin->tempo = measured_.tempo;
 }
 
 void TwHostAdapter::SetPlaying(bool hostPlays) {

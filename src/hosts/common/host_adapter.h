@@ -46,6 +46,9 @@ protected:
     /// Snaps to the beat. The time signature must be set first.
     void SetBarStart(double quarters);
     void SetCycle(double start, double end);
+    /// Some hosts tell the tempo at the start of a ramp for all of it. Then the position shows the real one.
+    /// Everything but `SetPlaying` must come first.
+    void CorrectTempo(int blockLength);
     /// The position must be set first.
     void SetPlaying(bool hostPlays);
 
@@ -94,6 +97,13 @@ protected:
 
 private:
     double lastPosition_ = 0.0;
+    double toldTempo_ = 120.0;
+    /// How fast the song went lately.
+    struct {
+        double told = 0.0, tempo = 0.0;
+        double start = 0.0; // quarter notes
+        int64_t samples = 0;
+    } measured_;
     std::atomic<int> reported_ = -1;
     std::atomic<std::thread::id> reporter_;
 };

@@ -486,6 +486,36 @@ TEST_F(Vst3Host, HearsEachPointOfWhatEndsNotes) {
     EXPECT_EQ(heard, "5+ 20held 29- 40+ 55held 59- ");
 }
 
+TEST_F(Vst3Host, HearsFromThePositionHowFastARampReallyIs) {
+    const struct {
+        double told, real;
+        int ticks, blocksAPosition; // how exactly the host tells where it is
+        double loop;
+    } cases[] = {{180, 70, 1920, 1, 1000},
+                 {60, 170, 1920, 1, 1000},
+                 {120, 120, 384, 1, 1000},
+                 {120, 120, 1920, 16, 1000},
+                 {120, 120, 1920, 1, 0.7}};
+    for (const auto& [told, real, ticks, blocksAPosition, loop] : cases) {
+        SCOPED_TRACE(testing::Message() << told << ' ' << real << ' ' << ticks << ' ' << loop);
+        context.state = 0;
+        Process();
+        context.state =
+            ProcessContext::kPlaying | ProcessContext::kTempoValid | ProcessContext::kProjectTimeMusicValid;
+        context.tempo = told;
+        for (int i = 0; i < 1500; ++i) {
+            const double position = i / blocksAPosition * blocksAPosition * 64 * real / (44100 * 60);
+            context.projectTimeMusic = std::floor(std::fmod(position, loop) * ticks) / ticks;
+            Process();
+            if (told == real) {
+                ASSERT_EQ(plugin->tempo, told) << i;
+            } else if (i > 20) {
+                ASSERT_NEAR(plugin->tempo, real, 0.1 * real) << i;
+            }
+        }
+    }
+}
+
 TEST_F(Vst3Host, FollowsOnlyWhatTheHostKnows) {
     context.state = ProcessContext::kPlaying | ProcessContext::kTimeSigValid |
                     ProcessContext::kBarPositionValid | ProcessContext::kCycleActive;

@@ -61,7 +61,7 @@ private:
 
     // On the audio thread
     void PerformProcessing(const float* const* inputs, float* const* outputs, int count);
-    void PrepareProcessing();
+    void PrepareProcessing(int count);
     void processEvents(const VstEvents& events);
     void SendQueuedMIDIEvents();
     const VstTimeInfo* GetTimeInfo(int32_t wanted);

@@ -133,7 +133,7 @@ private:
     // On the audio thread
     void ReceiveParameterChanges(Vst::IParameterChanges& changes, int blockLength);
     void ApplyParameterChange(int index, double value) override;
-    void FollowTransport(const Vst::ProcessContext& context);
+    void FollowTransport(const Vst::ProcessContext& context, int blockLength);
     void DeliverEvents(Vst::IEventList& events, int blockLength);
     void ProcessBuses(const Vst::ProcessData& data);
 

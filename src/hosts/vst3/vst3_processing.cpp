@@ -24,7 +24,8 @@ tresult TwAudioPluginVST3Adapter::process(ProcessData* data) {
             ReceiveParameterChanges(*data->inputParameterChanges, data->numSamples);
         if (!data->inputEvents || !BringProgramChange(*data->inputEvents)) ApplyParameterChangesIfPossible();
         if (data->numSamples > 0)
-            data->processContext ? FollowTransport(*data->processContext) : SetPlaying(false);
+            data->processContext ? FollowTransport(*data->processContext, data->numSamples)
+                                 : SetPlaying(false);
         if (data->inputEvents) DeliverEvents(*data->inputEvents, data->numSamples);
         ApplyParameterChangesIfPossible();
         if (data->numSamples < 1) return; // a host that has nothing to play hands over changes this way
@@ -85,7 +86,7 @@ void TwAudioPluginVST3Adapter::ApplyParameterChange(int index, double value) {
     }
 }
 
-void TwAudioPluginVST3Adapter::FollowTransport(const ProcessContext& context) {
+void TwAudioPluginVST3Adapter::FollowTransport(const ProcessContext& context, int blockLength) {
     const auto has = [&](uint32_t flag) { return (context.state & flag) != 0; };
     SetSongPosition(has(ProcessContext::kProjectTimeMusicValid) ? context.projectTimeMusic
                                                                 : TwMIDIState::UnknownPosition);
@@ -97,6 +98,7 @@ void TwAudioPluginVST3Adapter::FollowTransport(const ProcessContext& context) {
         SetCycle(context.cycleStartMusic, context.cycleEndMusic);
     else
         SetCycle(0.0, 0.0);
+    CorrectTempo(blockLength);
     SetPlaying(has(ProcessContext::kPlaying));
 }
 
