@@ -29,7 +29,7 @@ int GetHaste(const VocoderPlan& plan, int channels) {
     const VocoderBandPlan& bands = plan.bands;
     const double cost =
         plan.sampleRate * channels * bands.bandCount * (15 + bands.carrier.order + bands.modulator.order);
-    return int(std::clamp(1e9 / cost - 2.0, 0.0, 3.0));
+    return int(std::clamp(6.7e8 / cost - 2.0, 0.0, 3.0));
 }
 
 } // namespace

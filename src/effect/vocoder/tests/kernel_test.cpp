@@ -1049,6 +1049,38 @@ TEST(VocoderKernel, OtherNumbersOfBandsDoNotWearFrozenLevelsOut) {
     EXPECT_LT(player.Play(silence), 1e-4);
 }
 
+/// On a bar line, all instances of a song may change in the same block.
+TEST(VocoderKernel, NoChangeCostsMoreThanWithTheMostBands) {
+    constexpr int Block = 256, Change = 40;
+    static int work;
+    const VocoderVariant counting = {"counting",
+                                     [](const VocoderBandPlan& plan, const VocoderSources&,
+                                        const VocoderBlock&, VocoderChannelState&, VocoderScratch&,
+                                        const VocoderTileSignals& signals) {
+                                         work += signals.count * plan.bandCount;
+                                         std::fill_n(signals.out, signals.count, 0.0f);
+                                     },
+                                     true};
+    const Channels inputs = MakeInputs(Block);
+    Channels outputs(2, std::vector<float>(Block));
+    for (const int bandCount : {32, 48, 64, 80, 96, VocoderMaxBands}) {
+        Parameters parameters;
+        parameters.carrierOrder = parameters.modulatorOrder = VocoderMaxOrder;
+        VocoderBands bands;
+        Vocoder vocoder(2, 48000, counting);
+        int most = 0;
+        for (int block = 0; block < 2 * Change; ++block) {
+            parameters.bandCount = block < Change ? bandCount - 1 : bandCount;
+            vocoder.Plan(bands, parameters);
+            work = 0;
+            ProcessBlock(vocoder, bands, parameters, inputs, outputs, 0, Block);
+            most = std::max(most, work);
+        }
+        EXPECT_GT(most, 2 * Block * bandCount) << bandCount;
+        EXPECT_LE(most, 2 * Block * 2 * VocoderMaxBands) << bandCount;
+    }
+}
+
 TEST(VocoderKernel, WorksInPlace) {
     constexpr int Count = 1000;
     const Channels inputs = MakeInputs(Count);
