@@ -69,6 +69,7 @@ private:
     VocoderVoice *playing_ = &voices_[0], *leaving_ = &voices_[1];
     int fadeLeft_ = 0, fadeLength_ = 1; // the other voice leaves in the last part of it
     int filling_ = 0;                   // the length of the part before
+    int changing_ = 0;                  // samples since the other voice was taken over, at most a fade
     /// Of the two voices' sounds.
     struct Likeness {
         double before = 0.0, now = 0.0, both = 0.0; // sums of squares and products

@@ -485,6 +485,30 @@ TEST(VocoderKernel, SweepsOfBandsSoundTheSameHoweverTheyBegan) {
     EXPECT_LE(Peak(difference), 1e-3 * Peak(expected));
 }
 
+/// A modulator may step faster than new filters fill.
+TEST(VocoderKernel, FastSweepsOfBandsAreHeard) {
+    constexpr int Block = 32, Length = 24000;
+    const Channels inputs = MakeInputs(Length);
+    const auto play = [&](bool moves) {
+        Parameters parameters;
+        VocoderBands bands;
+        Vocoder vocoder(2, 48000, *UsableVariants().back());
+        Channels outputs(2, std::vector<float>(Length));
+        for (int first = 0; first < Length; first += Block) {
+            parameters.bandCount = 52 + (moves ? int(48 * std::sin(2 * M_PI * first / 9600)) : 0);
+            vocoder.Plan(bands, parameters);
+            ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, Block);
+        }
+        for (auto& out : outputs) out.erase(out.begin(), out.end() - Length / 2);
+        return outputs;
+    };
+    Channels difference = play(true);
+    const Channels still = play(false);
+    for (int c = 0; c < 2; ++c)
+        for (int i = 0; i < Length / 2; ++i) difference[c][i] -= still[c][i];
+    EXPECT_GT(Peak(difference), 0.5 * Peak(still));
+}
+
 /// Half a second of a signal at a time.
 struct Player {
     Player() : vocoder(2, 48000, *UsableVariants().back()) {}
