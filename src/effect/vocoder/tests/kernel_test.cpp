@@ -509,6 +509,27 @@ TEST(VocoderKernel, FastSweepsOfBandsAreHeard) {
     EXPECT_GT(Peak(difference), 0.5 * Peak(still));
 }
 
+/// Live, blocks are shorter than in an export.
+TEST(VocoderKernel, FastSweepsOfResonanceAreAsLoudInAllBlocks) {
+    constexpr int Length = 96000;
+    const Channels inputs = MakeInputs(Length);
+    const auto getLoudness = [&](int block) {
+        Parameters parameters;
+        VocoderBands bands;
+        Vocoder vocoder(2, 48000, *UsableVariants().back());
+        Channels outputs(2, std::vector<float>(Length));
+        for (int first = 0; first < Length; first += block) {
+            parameters.modulatorResonance = 0.5 - 0.5 * std::cos(2 * M_PI * first / 4800);
+            vocoder.Plan(bands, parameters);
+            ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, block);
+        }
+        double power = 0;
+        for (const float x : outputs[0]) power += x * x;
+        return 10 * std::log10(power);
+    };
+    EXPECT_NEAR(getLoudness(16), getLoudness(32), 1);
+}
+
 /// Half a second of a signal at a time.
 struct Player {
     Player() : vocoder(2, 48000, *UsableVariants().back()) {}
