@@ -644,6 +644,31 @@ TEST(VocoderKernel, WhiteningDoesNotBurstWhileLevelsSettle) {
     }
 }
 
+/// Peaks of noise are far above its level, which falls slowly and also drives the modulator's sound.
+TEST(VocoderKernel, WhiteningDoesNotRaiseLevelsThatDrive) {
+    Channels noise = silence;
+    uint32_t random = 1;
+    for (auto& signal : noise)
+        for (float& sample : signal) {
+            random = random * 1664525 + 1013904223;
+            sample = float(0.9 * int32_t(random) / 0x1p31);
+        }
+    Player player;
+    Parameters& parameters = player.parameters;
+    parameters.mode = VocoderMode::DualInversion;
+    parameters.ratio = 0.28;
+    parameters.whitening = 0.4;
+    parameters.attack = 0.02;
+    parameters.release = 0.44;
+    parameters.rmsLength = 0.08;
+    parameters.formantShift = -12;
+    parameters.bandCount = parameters.carrierOrder = 4;
+    player.Play(noise);
+    const double usual = player.Play(noise);
+    parameters.carrierResonance = 0.58;
+    EXPECT_LT(player.Play(noise), 1.3 * usual);
+}
+
 /// What limits onsets would bend low tones, which ticks.
 TEST(VocoderKernel, WhiteningGoesOnInNewFilters) {
     Channels tone = silence;
