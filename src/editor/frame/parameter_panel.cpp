@@ -166,7 +166,7 @@ void TwPluginParameters::OnRefresh(const TwOnItemParams<uint32_t>& params) {
     if (!(params.item & (TwUILink::Layout | TwUILink::ActivePresets))) return;
     for (const auto& item : items_) {
         auto* const value = dynamic_cast<TwControlValue*>(item->control);
-        if (value && params.item & TwUILink::ActivePresets) value->CloseWindows(); // typed for other settings
+        if (value && params.item & TwUILink::ActivePresets) value->Interrupt(); // begun for other settings
         item->Show();
     }
     if (temporary_) temporary_->OnRefresh(params);

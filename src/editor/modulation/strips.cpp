@@ -311,8 +311,8 @@ MultiParameterStrip::~MultiParameterStrip() { DeleteChildren(); }
 
 void MultiParameterStrip::OnRefresh(const TwOnItemParams<uint32_t>& params) {
     if (params.item & TwUILink::ActivePresets)
-        for (const auto& item : items_) { // typed or chosen for other settings
-            item->tracker->CloseWindows();
+        for (const auto& item : items_) { // begun for other settings
+            item->tracker->Interrupt();
             item->menu.reset();
         }
     if (params.item & (TwUILink::MultiParameterControls | TwUILink::Layout)) Update();

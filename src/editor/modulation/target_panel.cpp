@@ -232,8 +232,8 @@ void TargetPanel::Refresh() {
         // What the user has begun was for the targets before.
         steps_->Close();
         shape_->graph.Clear();
-        rangeMode_->CloseWindows();
-        for (TwControlValue* const value : values_) value->CloseWindows();
+        rangeMode_->Interrupt();
+        for (TwControlValue* const value : values_) value->Interrupt();
     }
     list_->SetSelected(selected_);
     list_->Invalidate();

@@ -21,9 +21,7 @@ TwControlValue::~TwControlValue() {
 }
 
 void TwControlValue::SetValues(std::unique_ptr<TwValue> value, std::unique_ptr<TwValue> maximum) {
-    EndDrag();
-    EndSteps();
-    CloseWindows(); // they would write into what is gone
+    Interrupt(); // or it would write into what is gone
     value_ = std::move(value);
     maximum_ = std::move(maximum);
     shownMark_ = -1;

@@ -31,8 +31,8 @@ public:
     bool HasDiscreteSteps() const;
     void ShowEntryWindow(bool maximum = false);
     void ShowValueMenu();
-    /// For when the variable stands for something else from now on.
-    void CloseWindows();
+    /// Ends a drag and closes what was opened: for when the variable stands for something else from now on.
+    void Interrupt();
 
     /// True when the user takes hold of the value, false when he lets go: with the mouse, or when no further
     /// step of the wheel or of a key has come for half a second.

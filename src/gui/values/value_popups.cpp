@@ -28,7 +28,9 @@ void TwControlValue::ShowValueMenu() {
     });
 }
 
-void TwControlValue::CloseWindows() {
+void TwControlValue::Interrupt() {
+    EndDrag();
+    EndSteps();
     entry_.reset();
     menu_.reset();
 }

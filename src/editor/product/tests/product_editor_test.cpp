@@ -480,6 +480,31 @@ TEST_F(Editor, AValueThatIsTypedIsNotForTheNextPreset) {
     }
 }
 
+/// Whoever refines a sound while the song plays would change those of the next letters, too.
+TEST_F(Editor, ADragEndsWhenAnotherSoundComes) {
+    const std::string next = SaveState(plugin);
+    instance.editor.Attach(1);
+    TwWindow& window = *instance.editor.BuildWindow({});
+    instance.Pump();
+    for (TwControlValue* const control :
+         {&Find<TwControlValue>(window, "Volume"),
+          &Find<TwControlValue>(Find<TwControl>(window, "multiparam0"), "value")}) {
+        const double before = control->GetValue()->GetNormalized();
+        const auto send = [&](Event::Type type, int distance) {
+            const TwVector2DT<int> origin = control->GetWindowOrigin();
+            display.Send({type, origin.x + 15 + distance, origin.y + 15 - distance, Event::LeftButton});
+            return instance.Pump();
+        };
+        send(Event::LeftDown, 0);
+        send(Event::MouseMove, 10);
+        EXPECT_NE(control->GetValue()->GetNormalized(), before);
+        LoadState(plugin, next); // as a program change does
+        EXPECT_NE(send(Event::MouseMove, 20).find(") "), std::string::npos) << "the host may automate it";
+        EXPECT_EQ(control->GetValue()->GetNormalized(), before) << control->GetName().ToUtf8();
+        send(Event::LeftUp, 20);
+    }
+}
+
 /// Pixels of another brightness, for eyes or screens that show no colors.
 int CountDifferent(const std::vector<uint8_t>& one, const std::vector<uint8_t>& other) {
     const auto gray = [](const uint8_t* pixel) { return (pixel[0] + 6 * pixel[1] + 3 * pixel[2]) / 10; };
