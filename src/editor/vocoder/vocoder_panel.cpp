@@ -87,6 +87,7 @@ void VocoderPanel::AddEqualizer() {
 }
 
 void VocoderPanel::OnRefresh(const TwOnItemParams<uint32_t>& params) {
+    if (params.item & TwUILink::ActivePresets) equalizer_.EndStroke();
     if (params.item & TwUILink::Layout) equalizerEditor_->Invalidate();
 }
 

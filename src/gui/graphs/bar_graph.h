@@ -21,6 +21,9 @@ public:
     std::function<double(int)> getValue;
     std::function<void(int, double)> setValue;
 
+    /// The button may still be held, but the bars are others now.
+    void EndStroke() { drawn_.reset(); }
+
     /// A bar that the user has changed. Posted.
     TwEvent<TwOnItemParams<int>> OnBarChanged;
 
@@ -53,5 +56,5 @@ private:
     struct Change {
         double from, to;
     };
-    std::optional<std::map<int, Change>> drawn_; // since the press; none once that was taken back
+    std::optional<std::map<int, Change>> drawn_; // since the press; none once the stroke is over
 };

@@ -505,6 +505,31 @@ TEST_F(Editor, ADragEndsWhenAnotherSoundComes) {
     }
 }
 
+TEST_F(Editor, AStrokeOverTheBandsEndsWhenAnotherSoundComes) {
+    const auto& gains = static_cast<OmbrelAudioEffectPlugin&>(plugin.effect).bands.eq;
+    const std::string next = SaveState(plugin);
+    instance.editor.Attach(1);
+    TwWindow& window = *instance.editor.BuildWindow({});
+    instance.Pump();
+    auto& graph = Find<TwGraphEditor>(window, "Eq");
+    const auto draw = [&](Event::Type type, int band) {
+        const TwVector2DT<int> origin = graph.GetWindowOrigin();
+        const TwRect plot = graph.GetPlot();
+        display.Send({type, origin.x + plot.left + (2 * band + 1) * plot.GetWidth() / 64,
+                      origin.y + plot.bottom - 10, Event::LeftButton});
+        instance.Pump();
+    };
+    draw(Event::LeftDown, 2);
+    draw(Event::MouseMove, 8);
+    EXPECT_LT(gains[8], 0.5);
+    LoadState(plugin, next); // as a program change does
+    draw(Event::MouseMove, 12);
+    EXPECT_EQ(gains[12], 1);
+    draw(Event::LeftUp, 12);
+    draw(Event::LeftDown, 12);
+    EXPECT_LT(gains[12], 0.5);
+}
+
 /// Pixels of another brightness, for eyes or screens that show no colors.
 int CountDifferent(const std::vector<uint8_t>& one, const std::vector<uint8_t>& other) {
     const auto gray = [](const uint8_t* pixel) { return (pixel[0] + 6 * pixel[1] + 3 * pixel[2]) / 10; };
