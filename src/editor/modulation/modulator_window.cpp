@@ -82,7 +82,7 @@ void ModulatorWindow::Refresh() {
 void ModulatorWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
     if (params.item & TwUILink::ActivePresets) { // there are other settings now
         beforeRandom.reset();
-        CancelQuestions();
+        Interrupt();
     }
     if (params.item & (TwUILink::ModulatorEditors | TwUILink::Layout)) Refresh();
 }

@@ -147,7 +147,7 @@ void MultiParameterWindow::ShowMode() {
 }
 
 void MultiParameterWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
-    if (params.item & TwUILink::ActivePresets) CancelQuestions();
+    if (params.item & TwUILink::ActivePresets) Interrupt();
     if (params.item & (TwUILink::MultiParameterEditors | TwUILink::Layout)) {
         name_->ReplaceText(Read(parameter_.name));
         group_->ReplaceText(Read(parameter_.group));

@@ -92,11 +92,12 @@ void TwWindow::Cancel() {
     EndModal(TwModalValue::Cancel);
 }
 
-void TwWindow::CancelQuestions() {
+void TwWindow::Interrupt() {
+    if (capture_) capture_->DispatchSystemEvent({TwSystemEvent::MouseLeave});
     for (size_t i = 0; i < ownedWindows_.size(); ++i) {
         TwWindow& window = *ownedWindows_[i];
         if (window.takesLateAnswers) continue;
-        window.then_ ? window.Cancel() : window.CancelQuestions();
+        window.then_ ? window.Cancel() : window.Interrupt();
     }
 }
 

@@ -50,9 +50,9 @@ public:
     void Cancel();
     /// Takes it off the screen, without a result.
     void Close();
-    /// Cancels all windows that wait for an answer here, in whatever belongs to it: what they are about has
-    /// been replaced.
-    void CancelQuestions();
+    /// What it shows has been replaced: ends a drag, and cancels all windows that wait for an answer here, in
+    /// whatever belongs to it.
+    void Interrupt();
 
     // These act on windows that the user may resize.
     void Maximize();
@@ -108,7 +108,7 @@ public:
     bool saveWindowPos = true, saveWindowSize = true;
     bool saveOnAcceptOnly = false;
     bool mouseWhileInactive = false;
-    bool takesLateAnswers = false; // `CancelQuestions` leaves it: an answer knows what it is for
+    bool takesLateAnswers = false; // `Interrupt` leaves it: an answer knows what it is for
     int frameBorder = 6;           // where the edges can be dragged
 
 protected:

@@ -76,6 +76,21 @@ TEST_F(ModulatorWindows, PagesChangeTheModulator) {
     EXPECT_TRUE(Find<TwControl>(editor, "synclength").IsEnabledInTree());
 }
 
+TEST_F(ModulatorWindows, ADragEndsWhenAnotherSoundComes) {
+    const auto& slider = Find<TwControlValue>(editor, "Frequency");
+    const auto drag = [&](TwSystemEvent::Type type, int distance) {
+        const TwVector2DT<int> origin = slider.GetWindowOrigin();
+        display.Send({type, origin.x + 20 + distance, origin.y + 15 - distance, TwSystemEvent::LeftButton},
+                     1);
+        gui.Pump();
+        return modulator.Get(Parameter::Frequency);
+    };
+    const double pressed = drag(TwSystemEvent::LeftDown, 0), dragged = drag(TwSystemEvent::MouseMove, 10);
+    EXPECT_NE(dragged, pressed);
+    Do([&] { editor.OnRefresh({{nullptr, nullptr}, TwUILink::ActivePresets}); });
+    EXPECT_EQ(drag(TwSystemEvent::MouseMove, 20), dragged);
+}
+
 TEST_F(ModulatorWindows, FitLowScreens) {
     display.monitors = {{0, 0, 1365, 479}};
     const Gui::Door door(gui);

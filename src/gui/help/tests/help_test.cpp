@@ -250,7 +250,7 @@ TEST_F(Help, StaysOpenWhenOtherSettingsArrive) {
         const Gui::Door door(gui);
         ASSERT_TRUE(window.OpenInside(1));
         help.Show(window, true);
-        window.CancelQuestions();
+        window.Interrupt();
     }
     gui.Pump();
     EXPECT_EQ(display.GetWindowCount(), 2);

@@ -94,7 +94,7 @@ TEST_F(PresetWindows, PresetsAreLoadedNamedAndDeletedByKeyboard) {
     EXPECT_EQ(Names(presets), "a;");
 
     Click(Find<TwListBox>(presets, "listbox"), "add");
-    Do([&] { window.CancelQuestions(); }); // what is to be stored is known already
+    Do([&] { window.Interrupt(); }); // what is to be stored is known already
     Press(TwKeyReturn);
     EXPECT_FALSE(presets.IsOpen());
     EXPECT_EQ(thing.presets.GetPresetCount(), 3);
