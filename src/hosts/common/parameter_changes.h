@@ -8,8 +8,8 @@
 #include <vector>
 
 /// Values from the host that the plug-in does not have yet: the latest of each parameter, in the order in
-/// which the parameters came. Of a controller also the highest, or a button that is let go at once would do
-/// nothing. For any thread, and nothing allocates.
+/// which these came. Of a controller also the highest, or a button that is let go at once would do nothing.
+/// For any thread, and nothing allocates.
 class TwParameterChanges {
 public:
     explicit TwParameterChanges(int parameterCount) : values_(parameterCount) {
@@ -19,7 +19,10 @@ public:
     void Add(int index, double value, bool isController = false) {
         if (index < 0 || index >= std::ssize(values_)) return;
         const TwLockGuard guard(lock_);
-        if (!values_[index]) order_.push_back(index);
+        if (!values_[index] || values_[index]->latest != value) {
+            if (values_[index]) std::erase(order_, index); // others may have moved it meanwhile
+            order_.push_back(index);
+        }
         const double highest = isController && values_[index] ? values_[index]->highest : value;
         values_[index] = {value, std::max(value, highest)};
     }
