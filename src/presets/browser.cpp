@@ -29,7 +29,9 @@ Command GetCommand(TwPresetCommand command) {
     case ImportFolder: return {false, false, Question::OpenFile, "Import preset folder"};
     case Load: return {false, true, Question::None, ""};
     case Add: return {false, false, Question::Text, "Enter the name of the new preset"};
-    case Replace: return {false, true, Question::YesNo, "Are you sure you want to replace {0}?"};
+    case Replace:
+        return {false, true, Question::YesNo,
+                "Are you sure you want to replace {0} with the current settings?"};
     case Delete: return {false, true, Question::YesNo, "Are you sure you want to delete {0}?"};
     }
     return {};

@@ -124,7 +124,7 @@ TEST_F(Browser, ReplacesWhatItSaysAlsoWhenOthersHaveDeletedPresets) {
     EXPECT_EQ(Rows(mine), "*P1 P2 ");
     thing.value = "new";
     auto request = mine.Start(Command::Replace);
-    EXPECT_EQ(request->text, "Are you sure you want to replace the preset \"P1\"?");
+    EXPECT_EQ(request->text, "Are you sure you want to replace the preset \"P1\" with the current settings?");
     mine.Answer(*request);
     EXPECT_TRUE(thing.presets.LoadNextPreset(1));
     EXPECT_EQ(thing.value, "2");
