@@ -182,7 +182,10 @@ void renderFile(HostedPlugin& plugin, const Session& session, const Options& opt
         << "Rendered in " << decimals(took.count(), 2) << " s, "
         << decimals(double(result.frames()) / result.rate / std::max(took.count(), 1e-6), 0)
         << " times as fast as it plays.\n";
-    if (peakOf(result) < 1e-6f) out << "The result is silent.\n";
+    if (peakOf(result) < 1e-6f)
+        out << "The result is silent."
+            << (session.modulator.frames() ? "\n"
+                                           : " If the plug-in is a vocoder, name a second file: a voice.\n");
     if (clipped)
         out << "Samples too loud for the file, which were cut: " << clipped
             << "; --format float keeps them.\n";

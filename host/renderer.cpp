@@ -43,7 +43,9 @@ Sound render(HostedPlugin& plugin, const Session& session,
     const Sound &carrier = session.carrier, &modulator = session.modulator;
     if (modulator.frames() && modulator.rate != carrier.rate)
         throw Error("Carrier and modulator differ in sample rate (" + std::to_string(carrier.rate) + " and " +
-                    std::to_string(modulator.rate) + " Hz); bring them to one rate first.");
+                    std::to_string(modulator.rate) +
+                    " Hz); bring them to one rate first, as with: sox OLD.wav -r " +
+                    std::to_string(carrier.rate) + " NEW.wav");
     const int rate = carrier.rate, blockSize = session.blockSize;
     plugin.prepare(rate, blockSize);
 
