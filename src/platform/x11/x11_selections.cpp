@@ -68,7 +68,10 @@ bool X11Selections::OnEvent(const xcb_generic_event_t& event) {
     case XCB_SELECTION_CLEAR: { // somebody else has copied something
         offered_.Release();
         const std::lock_guard guard(copied.lock);
-        if (copied.owner == window_) copied.data.Release();
+        if (copied.owner == window_) {
+            copied.owner = 0;
+            copied.data.Release();
+        }
         return true;
     }
     default: return false;
@@ -176,18 +179,18 @@ bool X11Selections::TakePiece() {
 // --- What others want --------------------------------------------------------------------------------------
 
 void X11Selections::Offer(xcb_atom_t format, const Data& data) {
-    offeredFormat_ = format;
-    offered_ = data;
+    const bool isText = format == connection_.GetAtom(X11Connection::Utf8);
+    const xcb_window_t owner = isText ? GetWindow() : 0;
+    offered_ = isText ? data : Data();
     offeredAt_ = connection_.GetLastTime();
     {
         const std::lock_guard guard(copied.lock);
-        copied.owner = GetWindow();
+        copied.owner = owner;
         copied.format = format;
         copied.data = data;
     }
-    xcb_set_selection_owner(connection_.x, window_, connection_.GetAtom(X11Connection::Clipboard),
-                            offeredAt_);
-    const int size = format == connection_.GetAtom(X11Connection::Utf8) ? 0 : data->Size();
+    xcb_set_selection_owner(connection_.x, owner, connection_.GetAtom(X11Connection::Clipboard), offeredAt_);
+    const int size = isText ? 0 : data->Size();
     for (int sent = 0; sent < size; sent += LongestPiece)
         xcb_change_property(connection_.x, sent == 0 ? XCB_PROP_MODE_REPLACE : XCB_PROP_MODE_APPEND,
                             connection_.screen->root, connection_.GetAtom(X11Connection::Kept), format, 8,
@@ -195,9 +198,9 @@ void X11Selections::Offer(xcb_atom_t format, const Data& data) {
 }
 
 X11Selections::Data X11Selections::Convert(xcb_atom_t format) const {
-    if (format == offeredFormat_) return offered_;
-    if (offeredFormat_ != connection_.GetAtom(X11Connection::Utf8)) return {};
-    if (format == connection_.GetAtom(X11Connection::PlainText)) return offered_;
+    if (format == connection_.GetAtom(X11Connection::Utf8) ||
+        format == connection_.GetAtom(X11Connection::PlainText))
+        return offered_;
     if (format != XCB_ATOM_STRING) return {};
     const std::string text = ToLatin1(
         TwString::FromUtf8({reinterpret_cast<const char*>(offered_->Data()), size_t(offered_->Size())}));
@@ -222,9 +225,8 @@ void X11Selections::OnRequest(const xcb_selection_request_event_t& request) {
     if (!offered_ || request.owner != window_) {
         // nothing any more
     } else if (request.target == atom(Targets)) {
-        std::vector<uint32_t> formats{atom(Targets), atom(Timestamp), offeredFormat_};
-        if (offeredFormat_ == atom(Utf8)) formats.insert(formats.end(), {atom(PlainText), XCB_ATOM_STRING});
-        giveWords(XCB_ATOM_ATOM, formats);
+        giveWords(XCB_ATOM_ATOM,
+                  {atom(Targets), atom(Timestamp), atom(Utf8), atom(PlainText), XCB_ATOM_STRING});
     } else if (request.target == atom(Timestamp)) {
         giveWords(XCB_ATOM_INTEGER, {offeredAt_});
     } else if (const Data data = Convert(request.target)) {

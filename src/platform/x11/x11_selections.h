@@ -18,7 +18,8 @@ std::string ToLatin1(const TwString& text);
 ///
 /// What was copied last by any editor of this process stays there when that editor closes. The others get it
 /// without the display, because the one that has it may be waiting for them. But for texts, which clipboard
-/// managers take care of, it also stays on the display, for the other kind of plug-in and for later.
+/// managers take care of, it also stays on the display, for the other kind of plug-in and for later. Nobody
+/// owns the clipboard then: some hosts often look into it, and would wait for an editor that waits for them.
 class X11Selections {
 public:
     using Data = TwWindowSystem::ClipboardData;
@@ -72,8 +73,7 @@ private:
 
     X11Connection& connection_;
     xcb_window_t window_ = 0; // nobody sees it
-    xcb_atom_t offeredFormat_ = 0;
-    Data offered_;
+    Data offered_;            // a text
     xcb_timestamp_t offeredAt_ = 0;
     std::deque<Incoming> incoming_; // one after the other
     std::vector<Outgoing> outgoing_;

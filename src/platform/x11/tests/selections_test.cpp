@@ -153,6 +153,20 @@ TEST(Clipboard, KeepsWhatProgramsHaveCopiedThatAreGone) {
     }
 }
 
+// Editors answer only when the host lets them.
+TEST(Clipboard, LetsNoHostWaitThatLooksIntoIt) {
+    Host host;
+    Editor editor(host.window);
+    Copy(editor, TwClipboardText, "name");
+    Copy(editor, "TarnwellModulator", "wave");
+    editor.Pump();
+    xcb_convert_selection(host.x, host.window, host.GetAtom("CLIPBOARD"), host.GetAtom("TARGETS"),
+                          XCB_ATOM_CUT_BUFFER0, 0);
+    host.Sync();
+    EXPECT_EQ(host.Take<xcb_selection_notify_event_t>(XCB_SELECTION_NOTIFY).size(), 1u);
+    EXPECT_EQ(Paste(editor, "TarnwellModulator"), "wave");
+}
+
 TEST(Clipboard, DoesNotWaitForProgramsThatNeverAnswer) {
     Host host;
     Editor editor(host.window);
