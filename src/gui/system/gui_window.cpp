@@ -122,8 +122,11 @@ bool GuiWindow::OpenAsDialog(GuiWindow& owner, const TwString& title) {
         SetSize(fitting);
         OnResized();
     }
-    const TwVector2DT<int> caption{place_.x + size_.x / 2, place_.y};
-    if (isPlaced_ && !gui_.GetWorkArea(caption).Contains(caption.x, caption.y))
+    constexpr int LeastGrip = 100; // pixels of the caption; the user may have pushed the rest aside
+    const TwRect caption = TwRect::At(place_, {size_.x, 1});
+    const TwRect seen =
+        caption.Intersect(gui_.GetWorkArea(TwVector2DT<int>{place_.x + size_.x / 2, place_.y}));
+    if (isPlaced_ && (seen.IsEmpty() || seen.GetWidth() < LeastGrip))
         MoveOnScreen(place_); // its monitor has gone since
     else if (!isPlaced_)
         MoveOnScreen(

@@ -98,6 +98,12 @@ TEST_F(WindowFrames, ComeBackOnAMonitorThatIsStillThere) {
     EXPECT_EQ(reopen().left, 1200);
     display.monitors.pop_back();
     EXPECT_EQ(reopen().right, 999);
+    for (const int aside : {-200, 850}) {
+        dialog->GetNative().MoveTo({aside, 100});
+        EXPECT_EQ(reopen().left, aside) << "to see what is behind it";
+    }
+    dialog->GetNative().MoveTo({990, 100});
+    EXPECT_EQ(reopen().right, 999);
 }
 
 TEST_F(WindowFrames, CanBeDraggedWhereverNothingElseIs) {
