@@ -25,7 +25,7 @@ template<class T> using Reply = std::unique_ptr<T, FreeReply>;
 
 /// Other programs take their time. False when that is more than they may need.
 template<class F> bool WaitUntil(const F& condition) {
-    for (int i = 0; i < 2000; ++i) {
+    for (int i = 0; i < 10000; ++i) {
         if (condition()) return true;
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
