@@ -204,7 +204,7 @@ protected:
     virtual int64_t GetRoughTime() const { return 0; }
     // What the frame supplies. The audio thread calls these in this order, with locks A and C held; what they
     // throw silences the block.
-    /// Only after a bypass, or when the song begins elsewhere after a pause: what had sounded is old.
+    /// Only after a bypass, or after a pause unless the song goes on: what had sounded is old.
     virtual void ForgetSound() {}
     virtual void PrepareBlock() {}
     /// Once a block, too, but not while it is bypassed. Counts are those of the raised rate from here on.

@@ -140,16 +140,16 @@ TwAudioPlugin::Block TwAudioPlugin::RunBlock(const float* const* inputs, float* 
 }
 
 /// Some hosts call only while the song plays. When it begins elsewhere after a pause, nothing is left of what
-/// sounded where it had stopped. Without a pause, as in a loop, that fades by itself.
+/// sounded where it had stopped. Without a pause, as in a loop, that fades by itself. Others, such as MusE,
+/// do not call while a track is off: while the song stands, a long pause tells. Short ones may be stalls.
 void TwAudioPlugin::ForgetWhatIsOver(int count) {
-    constexpr int Pause = 300; // milliseconds
+    constexpr int Pause = 300, LongPause = 2000; // milliseconds
     constexpr double Jump = 0.5;
-    const int64_t now = GetRoughTime();
+    const int64_t now = GetRoughTime(), pause = now - std::exchange(lastCall_, now);
     const double position = songPosition,
                  advance = position == UnknownPosition ? 0.0 : count * tempo / (hostSampleRate_ * 60.0);
-    const bool paused = now - std::exchange(lastCall_, now) > Pause,
-               jumped = std::fabs(position - std::exchange(nextPosition_, position + advance)) > Jump;
-    if (!paused || !jumped) return;
+    const bool jumped = std::fabs(position - std::exchange(nextPosition_, position + advance)) > Jump;
+    if (jumped ? pause <= Pause : playing || pause <= LongPause) return;
     ClearSignal();
     for (Entry& entry : entries_) entry.bypass.Clear();
     ForgetSound();

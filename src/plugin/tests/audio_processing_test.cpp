@@ -339,11 +339,14 @@ TEST(AudioProcessing, LeavingTheBypassPlaysNothingOld) {
     EXPECT_LT(Difference(right, silent, 0), 1e-6);
 }
 
-TEST(AudioProcessing, NothingOldSoundsWhenTheSongBeginsElsewhereAfterAPause) {
-    for (const auto& [pause, position, isOver] :
-         {std::tuple(310, 8.0, true), std::tuple(0, 8.0, false), std::tuple(310, 4.04, false)}) {
-        SCOPED_TRACE(testing::Message() << pause << ' ' << position);
+TEST(AudioProcessing, NothingOldSoundsAfterAPauseUnlessTheSongGoesOn) {
+    for (const auto& [pause, position, playing, isOver] :
+         {std::tuple(310, 8.0, true, true), std::tuple(0, 8.0, true, false),
+          std::tuple(2100, 4.04, true, false), std::tuple(2100, 4.0, false, true),
+          std::tuple(310, 4.0, false, false)}) {
+        SCOPED_TRACE(testing::Message() << pause << ' ' << position << ' ' << playing);
         TestPlugin plugin;
+        plugin.playing = playing;
         plugin.channelMode = TwChannelMode::Left;
         plugin.latency = 200;
         plugin.SetUpsamplingFactor(2);
