@@ -70,6 +70,21 @@ void OmbrelAudioEffectPlugin::Update() {
     planVersion_ = planVersion_ + 1;
 }
 
+void OmbrelAudioEffectPlugin::AfterMixing() {
+    constexpr double HighestOfVoices = 15000;
+    Update();
+    {
+        TwLockGuard guard(lock);
+        for (int i = 0; i < bandCount_; ++i) {
+            const bool hearsVoice = plan_.hasSource[i] && plan_.modulatorFrequencies[i] < HighestOfVoices;
+            if (hearsVoice || parameters[Ratio].value + plan_.ratioOffsets[i] < 1) return;
+        }
+        bands.curveEnabled[ModulatorFrequencies] = false;
+        for (int i = 0; i < VocoderMaxBands; ++i) bands.matrix[i][i] = 1;
+    }
+    Update();
+}
+
 int OmbrelAudioEffectPlugin::SetFormat(int channels, double sampleRate) {
     TwLockGuard guard(lock);
     sampleRate_ = sampleRate;

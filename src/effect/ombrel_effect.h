@@ -50,6 +50,7 @@ public:
     OmbrelAudioEffectPlugin();
 
     void Update() override;
+    void AfterMixing() override;
     void Store(const TwStoreContext& context) override;
     int SetFormat(int channels, double sampleRate) override;
     void Process(const TwProcessingContext& context, const float* const* inputs, float* const* outputs,

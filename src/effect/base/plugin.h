@@ -163,6 +163,8 @@ public:
     virtual int Randomize(double amount);
     /// Gives special values that have presets a random one, now and then.
     void RandomizeFromPresets();
+    /// The settings were mixed from presets, whose parts may silence each other.
+    virtual void AfterMixing() {}
 
     void UpdateIfNeeded() {
         if (info.updatePending.exchange(false)) Update();

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <functional>
 #include <future>
 #include <memory>
 #include <numbers>
@@ -201,6 +202,34 @@ TEST(Effect, RandomSettingsAreNotFrozen) {
         instance.effect->Randomize(1.0);
         EXPECT_EQ(instance.effect->parameters[Effect::Freeze].value, 0);
     }
+}
+
+/// Some work only together in their presets, such as bands that listen where no voice is and a ratio that
+/// lets the carrier through.
+TEST(Effect, MixedSettingsAreHeard) {
+    const auto listenAbove = [](Effect& effect) {
+        effect.bands.curves[ModulatorFrequencies].points[0]->y = std::log10(20000.0);
+        effect.bands.curveEnabled[ModulatorFrequencies] = true;
+    };
+    const auto connectUpperHalf = [](Effect& effect) {
+        for (int i = 0; i < 16; ++i) effect.bands.matrix[i][i] = 0;
+        effect.parameters[Effect::BandCount].value = 8;
+    };
+    const std::function<void(Effect&)> cases[] = {listenAbove, connectUpperHalf};
+    for (const auto& set : cases) {
+        Instance instance;
+        set(*instance.effect);
+        instance.effect->Update();
+        instance.effect->AfterMixing();
+        // The voice breaks off later, which all bands would hear.
+        EXPECT_GT(std::ranges::max(instance.Run(1900)), 0.01f) << &set - cases;
+    }
+
+    Instance instance;
+    listenAbove(*instance.effect);
+    instance.effect->parameters[Effect::Ratio].value = 0.5;
+    instance.effect->AfterMixing();
+    EXPECT_TRUE(instance.effect->bands.curveEnabled[ModulatorFrequencies]) << "the carrier is heard";
 }
 
 TEST(Effect, FreezeOutlivesARestartByTheHost) {

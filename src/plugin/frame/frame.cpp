@@ -265,6 +265,7 @@ int TwFrame::GenerateRandomSettingsSmart(const RandomSources& sources) {
     {
         const SettingsAccess access(*this, SettingsAccess::Changing); // it may read a file
         effect.RandomizeFromPresets();
+        effect.AfterMixing();
     }
     GenerateRandomModulation(sources);
     ui.Refresh(TwUILink::Layout);
