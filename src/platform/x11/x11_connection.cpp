@@ -213,7 +213,10 @@ xcb_atom_t X11Connection::GetAtom(const TwString& name) {
 }
 
 void X11Connection::SetClipboard(const TwString& format, const ClipboardData& data) {
-    selections.Offer(GetAtom(format), data);
+    const xcb_atom_t name = GetAtom(format);
+    auto text = std::make_unique<X11TextOwner>();
+    if (name != atoms_[Utf8] || !text->Offer(data, lastTime_)) selections.Offer(name, data, lastTime_);
+    copiedText_ = std::move(text); // the one before goes only now, or clipboard managers would take over
 }
 
 void X11Connection::ReadClipboard(const TwString& format, std::function<void(ClipboardData)> then) {

@@ -178,23 +178,24 @@ bool X11Selections::TakePiece() {
 
 // --- What others want --------------------------------------------------------------------------------------
 
-void X11Selections::Offer(xcb_atom_t format, const Data& data) {
+void X11Selections::Offer(xcb_atom_t format, const Data& data, xcb_timestamp_t time) {
     const bool isText = format == connection_.GetAtom(X11Connection::Utf8);
     const xcb_window_t owner = isText ? GetWindow() : 0;
     offered_ = isText ? data : Data();
-    offeredAt_ = connection_.GetLastTime();
+    offeredAt_ = time;
     {
         const std::lock_guard guard(copied.lock);
         copied.owner = owner;
         copied.format = format;
         copied.data = data;
     }
-    xcb_set_selection_owner(connection_.x, owner, connection_.GetAtom(X11Connection::Clipboard), offeredAt_);
+    xcb_set_selection_owner(connection_.x, owner, connection_.GetAtom(X11Connection::Clipboard), time);
     const int size = isText ? 0 : data->Size();
     for (int sent = 0; sent < size; sent += LongestPiece)
         xcb_change_property(connection_.x, sent == 0 ? XCB_PROP_MODE_REPLACE : XCB_PROP_MODE_APPEND,
                             connection_.screen->root, connection_.GetAtom(X11Connection::Kept), format, 8,
                             uint32_t(std::min(size - sent, LongestPiece)), data->Data() + sent);
+    connection_.GetPointer(); // waits until it is done, before another connection offers something
 }
 
 X11Selections::Data X11Selections::Convert(xcb_atom_t format) const {

@@ -30,8 +30,8 @@ public:
     X11Selections(const X11Selections&) = delete;
     X11Selections& operator=(const X11Selections&) = delete;
 
-    /// As the clipboard.
-    void Offer(xcb_atom_t format, const Data& data);
+    /// As the clipboard, from the time on when the user copied it.
+    void Offer(xcb_atom_t format, const Data& data, xcb_timestamp_t time);
     /// The answer comes with an event, and is empty when there is none.
     void Ask(xcb_atom_t selection, xcb_atom_t format, xcb_timestamp_t time, Then then);
     /// Whoever does not answer has nothing. Call it now and then.

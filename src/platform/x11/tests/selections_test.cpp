@@ -40,6 +40,21 @@ std::string Paste(Editor& editor, const TwString& format) {
     return text;
 }
 
+/// What a program gets that asks for a text and waits, as some hosts do, while no editor is pumped.
+std::string GetAnswer(Host& host, xcb_atom_t format) {
+    xcb_convert_selection(host.x, host.window, host.GetAtom("CLIPBOARD"), format, XCB_ATOM_CUT_BUFFER0, 0);
+    std::vector<xcb_selection_notify_event_t> answers;
+    EXPECT_TRUE(WaitUntil([&] {
+        answers = host.Take<xcb_selection_notify_event_t>(XCB_SELECTION_NOTIFY);
+        return !answers.empty();
+    }));
+    if (answers.empty() || !answers[0].property) return "";
+    const Reply<xcb_get_property_reply_t> answer(xcb_get_property_reply(
+        host.x, xcb_get_property(host.x, false, host.window, answers[0].property, XCB_ATOM_ANY, 0, 100),
+        nullptr));
+    return {static_cast<char*>(xcb_get_property_value(answer.get())), answer->value_len};
+}
+
 TEST(Clipboard, IsSharedByEditorsAndStaysWhenTheyClose) {
     Host host;
     auto first = std::make_unique<Editor>(host.window);
@@ -121,18 +136,7 @@ TEST(Clipboard, ReachesOtherPrograms) {
 
     // Older programs only know the first 256 characters.
     Copy(editor, TwClipboardText, "gr\u00fcn");
-    Program old;
-    const xcb_window_t window = xcb_generate_id(old.x);
-    xcb_create_window(old.x, 0, window, old.screen->root, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, 0, 0,
-                      nullptr);
-    xcb_convert_selection(old.x, window, old.GetAtom("CLIPBOARD"), XCB_ATOM_STRING, XCB_ATOM_CUT_BUFFER0, 0);
-    old.Sync();
-    editor.Pump();
-    old.Sync();
-    const Reply<xcb_get_property_reply_t> answer(xcb_get_property_reply(
-        old.x, xcb_get_property(old.x, false, window, XCB_ATOM_CUT_BUFFER0, XCB_ATOM_ANY, 0, 100), nullptr));
-    EXPECT_EQ(std::string(static_cast<char*>(xcb_get_property_value(answer.get())), answer->value_len),
-              "gr\xfcn");
+    EXPECT_EQ(GetAnswer(host, XCB_ATOM_STRING), "gr\xfcn");
 }
 
 // The other kind of plug-in has a clipboard of its own, even in the same host.
@@ -157,14 +161,22 @@ TEST(Clipboard, KeepsWhatProgramsHaveCopiedThatAreGone) {
 TEST(Clipboard, LetsNoHostWaitThatLooksIntoIt) {
     Host host;
     Editor editor(host.window);
-    Copy(editor, TwClipboardText, "name");
+    const xcb_atom_t text = host.GetAtom(TwClipboardText);
+    for (const char* name : {"name", "other name"}) {
+        Copy(editor, TwClipboardText, name);
+        EXPECT_EQ(GetAnswer(host, text), name);
+    }
     Copy(editor, "TarnwellModulator", "wave");
-    editor.Pump();
-    xcb_convert_selection(host.x, host.window, host.GetAtom("CLIPBOARD"), host.GetAtom("TARGETS"),
-                          XCB_ATOM_CUT_BUFFER0, 0);
-    host.Sync();
-    EXPECT_EQ(host.Take<xcb_selection_notify_event_t>(XCB_SELECTION_NOTIFY).size(), 1u);
+    EXPECT_EQ(GetAnswer(host, text), "");
     EXPECT_EQ(Paste(editor, "TarnwellModulator"), "wave");
+}
+
+TEST(Clipboard, LetsEditorsCloseWhenTheDisplayIsGone) {
+    auto screen = std::make_unique<BareScreen>();
+    Host host;
+    Editor editor(host.window);
+    Copy(editor, TwClipboardText, "name");
+    screen.reset();
 }
 
 TEST(Clipboard, DoesNotWaitForProgramsThatNeverAnswer) {
