@@ -68,7 +68,6 @@ private:
     VocoderVoice voices_[2];
     VocoderVoice *playing_ = &voices_[0], *leaving_ = &voices_[1];
     int fadeLeft_ = 0, fadeLength_ = 1; // the other voice leaves in the last part of it
-    int filling_ = 0;                   // the length of the part before
     int changing_ = 0;                  // samples since the other voice was taken over, at most a fade
     /// Of the two voices' sounds.
     struct Likeness {
@@ -83,9 +82,10 @@ private:
         float inputs[2 * VocoderMaxChannels][Room], outputs[VocoderMaxChannels][Room];
         int end = 0;
     } past_;
-    int calm_ = 0;   // samples since the last change: so far back new filters may begin
-    int behind_ = 0; // samples that they have yet to catch up
-    int haste_ = 0;  // samples that they catch up in the time of one
-    int heard_ = 0;  // samples that they have heard
+    int calm_ = 0;     // samples since the last change: so far back new filters may begin
+    int behind_ = 0;   // samples that they have yet to catch up
+    int haste_ = 0;    // samples that they catch up in the time of one
+    int heard_ = 0;    // samples that they have heard
+    int patience_ = 0; // samples for which they may fill on after that
     VocoderScratch scratch_ = {};
 };

@@ -8,6 +8,7 @@
 #include <functional>
 #include <limits>
 #include <memory>
+#include <numeric>
 #include <string>
 #include <vector>
 
@@ -545,6 +546,31 @@ struct Player {
     Parameters parameters;
 };
 const Channels sound = MakeInputs(24000), silence(InputCount, std::vector<float>(24000));
+
+/// They take long to fill, even if they begin in the past.
+TEST(VocoderKernel, NarrowFiltersLeaveNoHoleInAChord) {
+    constexpr int Block = 960, Change = 50 * Block, Length = 2 * Change;
+    Channels chord(InputCount, std::vector<float>(Length)), outputs(2, chord[0]);
+    for (auto& input : chord)
+        for (int i = 0; i < Length; ++i)
+            for (const double pitch : {110.0, 164.8, 220.0, 261.6})
+                input[i] += float(0.2 * std::fmod(i * pitch / 48000, 1.0) - 0.1);
+    Player player;
+    double quietest[2] = {HUGE_VAL, HUGE_VAL}; // just after the change, and later
+    for (int first = 0; first < Length; first += Block) {
+        if (first == Change) {
+            player.parameters.bandCount = 64;
+            player.parameters.carrierOrder = 4;
+            player.parameters.carrierResonance = 0.75;
+        }
+        player.vocoder.Plan(player.bands, player.parameters);
+        ProcessBlock(player.vocoder, player.bands, player.parameters, chord, outputs, first, Block);
+        const auto at = outputs[0].begin() + first;
+        double& least = quietest[first >= Change + 15 * Block];
+        if (first >= Change) least = std::min(least, std::inner_product(at, at + Block, at, 0.0));
+    }
+    EXPECT_GT(10 * std::log10(quietest[0] / quietest[1]), -1.5);
+}
 
 TEST(VocoderKernel, WhiteningNeverBursts) {
     for (double attack : {0.001, 0.1}) {
