@@ -51,6 +51,8 @@ private:
     bool IsFilling() const { return fadeLeft_ > fadeLength_; }
     void Play(const float* const* inputs, float* const* outputs, int count);
     void FadeIn(float (*in)[VocoderTile], int length);
+    void Fill(float (*in)[VocoderTile], const float* const* from, float* const* to, float* const* past,
+              int length);
     void Compare(const float* const* old, const float* const* now, int length);
     void FadeOver(const float* const* old, float* const* out, int length);
 
