@@ -112,7 +112,7 @@ const Row rows[] = {
      "vocoder."},
     {Type::Int, "BandCount", "Bands", 4, 100, 32, Scaling::Linear, nullptr, "", true, true,
      "<name>Bands</name> controls the number of bands used by the vocoder. More bands usually provide higher "
-     "clarity and higher CPU usage."},
+     "clarity and higher CPU usage. The preset <control>Upside down</control> is silent with 16 or fewer."},
     {Type::Int, "OrderCar", "Car order", 1, 10, 3, Scaling::Linear, nullptr, "", true, true,
      "<name>Car order</name> controls the filter order applied on the carrier signal. Higher order provides "
      "higher clarity and higher CPU usage."},
