@@ -114,7 +114,7 @@ void TwPitchDetectorFFT::IsolatePeaks(float floor) {
 int TwPitchDetectorFFT::FindPitchBin() {
     if (maximumBin_ <= minimumBin_) return -1;
     float quietest, loudest;
-    VecMinMax_f32(magnitudes_.data(), BinCount, &quietest, &loudest);
+    VecMinMax_f32(&magnitudes_[minimumBin_], BinCount - minimumBin_, &quietest, &loudest);
     if (!(loudest >= std::max(BinCount * levelThreshold, 1.0))) return -1;
     std::copy(magnitudes_.begin(), magnitudes_.end(), work_.begin());
     IsolatePeaks(quietest);

@@ -14,7 +14,8 @@ class TwPitchDetectorFFT final : public TwAudioFFTReader {
 public:
     TwPitchDetectorFFT();
 
-    /// Frames whose strongest component lies below it are ignored. 0 or less: none.
+    /// Frames whose strongest component lies below it are ignored; what is too low for a pitch does not
+    /// count. 0 or less: none.
     double levelThreshold = -1.0;
     // Hertz. Other pitches are ignored.
     double minimumFrequency = 50.0, maximumFrequency = 2000.0;

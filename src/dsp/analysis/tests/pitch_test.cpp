@@ -146,6 +146,22 @@ TEST(PitchDetector, HoldsAndGlides) {
     EXPECT_EQ(Track(detector, 500, 6).back(), quiet[3]);
 }
 
+// Some microphones add a constant to what they hear.
+TEST(PitchDetector, StandsStillInPauses) {
+    TwPitchDetectorFFT detector;
+    detector.SetSampleRate(44100);
+    detector.levelThreshold = 0.01;
+    std::vector<float> voice = Singer(44100, Singer::A).Sing(220, 0.5);
+    voice.resize(3 * 44100);
+    uint32_t noise = 1;
+    for (float& sample : voice) {
+        noise = noise * 1664525u + 1013904223u;
+        sample += 0.02f + 0.001f * float(int32_t(noise)) / 0x1p31f;
+    }
+    Feed(detector, voice);
+    EXPECT_NEAR(detector.GetPitch(), 220, 5);
+}
+
 TEST(PitchDetector, FindsAWeakFundamental) {
     TwPitchDetectorFFT detector;
     detector.SetSampleRate(44100);
