@@ -99,6 +99,15 @@ TEST(Clipboard, ReachesOtherPrograms) {
         return read(pipeEnds[0], &byte, 1) == 1;
     };
 
+    // Forked before there is a copied text, and with it a thread, which forks do not take along.
+    int startEnds[2];
+    ASSERT_EQ(pipe(startEnds), 0);
+    const pid_t pasting = StartProgram([&](Editor& other) {
+        close(startEnds[1]);
+        char byte;
+        return read(startEnds[0], &byte, 1) == 0 && Paste(other, TwClipboardText) == text;
+    });
+
     // The other one copies, and answers until it is told to go.
     int endEnds[2];
     ASSERT_EQ(pipe(endEnds), 0);
@@ -130,7 +139,7 @@ TEST(Clipboard, ReachesOtherPrograms) {
 
     Copy(editor, TwClipboardText, text);
     editor.Pump();
-    const pid_t pasting = StartProgram([&](Editor& other) { return Paste(other, TwClipboardText) == text; });
+    close(startEnds[1]);
     EXPECT_TRUE(editor.PumpUntil([&] { return waitpid(pasting, &status, WNOHANG) == pasting; }));
     EXPECT_EQ(status, 0);
 
