@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <csignal>
 #include <cstring>
 #include <thread>
 #include <xcb/xcb.h>
@@ -92,6 +93,28 @@ private:
     unsigned asked = 0; // for a size; what is older does not count
 };
 
+/// While it exists, Ctrl+C and the end of the terminal close the window as the user would: what he has set up
+/// is still to be saved.
+class EndSignals {
+public:
+    EndSignals() {
+        came = false;
+        for (size_t i = 0; i < std::size(numbers); ++i)
+            before[i] = std::signal(numbers[i], [](int) { came = true; });
+    }
+    ~EndSignals() {
+        for (size_t i = 0; i < std::size(numbers); ++i) std::signal(numbers[i], before[i]);
+    }
+    EndSignals(const EndSignals&) = delete;
+    EndSignals& operator=(const EndSignals&) = delete;
+
+    static inline volatile std::sig_atomic_t came = false;
+
+private:
+    static constexpr int numbers[] = {SIGINT, SIGTERM, SIGHUP};
+    void (*before[std::size(numbers)])(int);
+};
+
 struct Stopped {};
 
 /// Renders the session again and again, no faster than it is heard.
@@ -115,6 +138,7 @@ void play(HostedPlugin& plugin, Session session, const std::atomic<bool>& stop) 
 
 void showEditor(HostedPlugin& plugin, const Session& session) {
     Window window(plugin.name());
+    const EndSignals signals;
     HostedPlugin::Size shown;
     const auto resize = [&](HostedPlugin::Size size) {
         shown = size;
@@ -133,7 +157,7 @@ void showEditor(HostedPlugin& plugin, const Session& session) {
             stop = true;
         }
     });
-    while (!stop && window.isOpen()) {
+    while (!stop && !signals.came && window.isOpen()) {
         if (window.size != shown) plugin.fitEditor(shown = window.size);
         plugin.idleEditor();
         std::this_thread::sleep_for(30ms);

@@ -193,6 +193,7 @@ TEST(Command, AnswersWrongArgumentsWithHelp) {
         {{kFake, "a", "b", "c", "d"}, 2, "one file too many"},
         {{kFake, "--list", "--set"}, 2, "--set needs a value"},
         {{kFake, "--list=3"}, 2, "takes no value"},
+        {{kFake, "--window", "--save-state", "missing/state"}, 1, "no such folder"},
         {{kFake, "--list", "--set", "Gain"}, 2, "lacks a parameter or a value"},
         {{kFake, "--list", "--set", "Loudness=1"}, 2, "no parameter \"Loudness\""},
         {{kFake, "--list", "--set", "a=1"}, 2, "could be any of these"},
