@@ -462,52 +462,46 @@ TEST(VocoderKernel, SettlesAsIfNothingHadMoved) {
     }
 }
 
+/// The end of a sound whose number of bands depends on the time.
+template<class F> Channels PlaySweep(int block, int length, int end, const F& getBandCount) {
+    const Channels inputs = MakeInputs(length);
+    Parameters parameters;
+    VocoderBands bands;
+    Vocoder vocoder(2, 48000, *UsableVariants().back());
+    Channels outputs(2, std::vector<float>(length));
+    for (int first = 0; first < length; first += block) {
+        parameters.bandCount = getBandCount(first);
+        vocoder.Plan(bands, parameters);
+        ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, block);
+    }
+    for (auto& out : outputs) out.erase(out.begin(), out.end() - end);
+    return outputs;
+}
+
+/// The highest difference as a share of the second one's peak.
+float GetDifference(Channels one, const Channels& other) {
+    for (size_t c = 0; c < one.size(); ++c)
+        for (size_t i = 0; i < one[c].size(); ++i) one[c][i] -= other[c][i];
+    return float(Peak(one) / Peak(other));
+}
+
 /// Automation plays the same sweep again after each jump of the song.
 TEST(VocoderKernel, SweepsOfBandsSoundTheSameHoweverTheyBegan) {
-    constexpr int Block = 240, Step = 17 * Block, Length = 20 * Step;
-    const Channels inputs = MakeInputs(Length);
-    const auto play = [&](int before) {
-        Parameters parameters;
-        VocoderBands bands;
-        Vocoder vocoder(2, 48000, *UsableVariants().back());
-        Channels outputs(2, std::vector<float>(Length));
-        for (int first = 0; first < Length; first += Block) {
-            parameters.bandCount = first < Step - 4 * Block ? before : 20 + first / Step;
-            vocoder.Plan(bands, parameters);
-            ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, Block);
-        }
-        for (auto& out : outputs) out.erase(out.begin(), out.end() - 2 * Step);
-        return outputs;
+    constexpr int Block = 240, Step = 17 * Block;
+    const auto play = [](int before) {
+        return PlaySweep(Block, 20 * Step, 2 * Step,
+                         [=](int first) { return first < Step - 4 * Block ? before : 20 + first / Step; });
     };
-    Channels difference = play(20);
-    const Channels expected = play(40);
-    for (int c = 0; c < 2; ++c)
-        for (int i = 0; i < 2 * Step; ++i) difference[c][i] -= expected[c][i];
-    EXPECT_LE(Peak(difference), 1e-3 * Peak(expected));
+    EXPECT_LE(GetDifference(play(20), play(40)), 1e-3);
 }
 
 /// A modulator may step faster than new filters fill.
 TEST(VocoderKernel, FastSweepsOfBandsAreHeard) {
-    constexpr int Block = 32, Length = 24000;
-    const Channels inputs = MakeInputs(Length);
-    const auto play = [&](bool moves) {
-        Parameters parameters;
-        VocoderBands bands;
-        Vocoder vocoder(2, 48000, *UsableVariants().back());
-        Channels outputs(2, std::vector<float>(Length));
-        for (int first = 0; first < Length; first += Block) {
-            parameters.bandCount = 52 + (moves ? int(48 * std::sin(2 * M_PI * first / 9600)) : 0);
-            vocoder.Plan(bands, parameters);
-            ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, Block);
-        }
-        for (auto& out : outputs) out.erase(out.begin(), out.end() - Length / 2);
-        return outputs;
+    const auto play = [](double range) {
+        return PlaySweep(32, 24000, 12000,
+                         [=](int first) { return 52 + int(range * std::sin(2 * M_PI * first / 9600)); });
     };
-    Channels difference = play(true);
-    const Channels still = play(false);
-    for (int c = 0; c < 2; ++c)
-        for (int i = 0; i < Length / 2; ++i) difference[c][i] -= still[c][i];
-    EXPECT_GT(Peak(difference), 0.5 * Peak(still));
+    EXPECT_GT(GetDifference(play(48), play(0)), 0.5);
 }
 
 /// Live, blocks are shorter than in an export.
