@@ -103,7 +103,7 @@ const Row rows[] = {
     {Type::Float, "RMSLength", "RMS length", 0, 0.1, 0.001, Scaling::Square, &PeakTimeParameterText, "", true,
      true,
      "<name>RMS length</name> defines the length of the RMS. Higher values provide smoother results, but "
-     "slower response to transients."},
+     "slower response to transients. If a deep voice makes the synthesizer growl, try 10 ms."},
     {Type::Bool, "Freeze", "Freeze", 0, 1, 0, Scaling::Linear, nullptr, "", true, false,
      "<name>Freeze button</name> holds the sound of the voice at this moment: the synthesizer goes on "
      "speaking the same vowel until you switch it off. Automate it to stretch single syllables."},
