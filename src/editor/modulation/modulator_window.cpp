@@ -85,6 +85,7 @@ void ModulatorWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
         Interrupt();
     }
     if (params.item & (TwUILink::ModulatorEditors | TwUILink::Layout)) Refresh();
+    if (params.item & TwUILink::ActivePresets) pages_->KeepSteps();
 }
 
 /// Once for a double click: the settings before the first one would be lost.

@@ -283,6 +283,10 @@ void TwSignalGeneratorEditor::Show() {
     Invalidate();
 }
 
+void TwSignalGeneratorEditor::KeepSteps() {
+    if (steps_) steps_->Keep();
+}
+
 /// Those that windows work on by themselves.
 std::unique_ptr<TwSignalGeneratorSettings> TwSignalGeneratorEditor::CopySettings() const {
     auto copy = std::make_unique<Settings>();

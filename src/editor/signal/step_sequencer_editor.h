@@ -27,6 +27,8 @@ public:
     void Store(Settings& owned);
     /// After somebody else has changed them. "Cancel" leaves those changes alone.
     void SetSteps(const Settings& steps);
+    /// The present steps belong to another sound than before: "Cancel" leaves all of them alone.
+    void Keep() { CopySteps(steps_, first_); }
     static void CopySteps(const Settings& from, Settings& to);
 
     TwPresetManager presets;
