@@ -52,7 +52,8 @@ void ModulatorWindow::AddCaptionButtons() {
     random.helpText = Translate(
         "<name>Random button</name> generates random settings. Note that unlike copy and paste, presets and "
         "randomization do not affect the set of parameters being modified, so choose first what is to be "
-        "controlled.<p><control>Shift + click</control> brings back what was there before the last click.");
+        "controlled.<p><control>Shift + click</control> brings back what was there before the last click. "
+        "Do so before you choose another letter.");
     random.OnClick.Connect<&ModulatorWindow::OnRandom>(this);
     TwCaptionButton& copy = AddCaptionButton("ModulatorCopy", IconContent(TwStdIcon::ClipboardCopy));
     copy.helpText = Translate("<name><img icon=clipboardcopy> button</name> copies the modulator to the "
