@@ -86,15 +86,21 @@ size_t writeWav(const std::filesystem::path& path, const Sound& sound, SampleFor
     Bytes file;
     file.reserve(dataSize + 64);
     append(file, "RIFF");
-    append(file, uint32_t(36 + dataSize + (dataSize & 1)), 4);
+    append(file, uint32_t((floats ? 50 : 36) + dataSize + (dataSize & 1)), 4);
     append(file, "WAVEfmt ");
-    append(file, 16, 4);
+    append(file, floats ? 18 : 16, 4);
     append(file, floats ? kFloats : kWholeNumbers, 2);
     append(file, uint32_t(sound.channels.size()), 2);
     append(file, uint32_t(sound.rate), 4);
     append(file, uint32_t(sound.rate * frameSize), 4);
     append(file, uint32_t(frameSize), 2);
     append(file, uint32_t(8 * sampleSize), 2);
+    if (floats) { // whatever is not whole numbers needs an extension, here an empty one, and the length
+        append(file, 0, 2);
+        append(file, "fact");
+        append(file, 4, 4);
+        append(file, uint32_t(sound.frames()), 4);
+    }
     append(file, "data");
     append(file, uint32_t(dataSize), 4);
 

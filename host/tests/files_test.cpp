@@ -45,6 +45,16 @@ TEST(WavFile, ComesBackAsWritten) {
     EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 1) << "no temporary files stay";
 }
 
+TEST(WavFile, FloatsHaveTheHeaderThatProgramsExpect) {
+    const Folder folder;
+    writeWav(folder / "a.wav", {44100, {{0.5f, -0.5f}}}, SampleFormat::float32);
+    EXPECT_EQ(readFile(folder / "a.wav"),
+              bytesOf({"RIFF\x3A\0\0\0WAVE"
+                       "fmt \x12\0\0\0\3\0\1\0\x44\xAC\0\0\x10\xB1\2\0\4\0\x20\0\0\0"
+                       "fact\4\0\0\0\2\0\0\0data\x8\0\0\0\0\0\0\x3F\0\0\0\xBF",
+                       12 + 26 + 12 + 16}));
+}
+
 TEST(WavFile, CutsWhatIsTooLoud) {
     const Folder folder;
     EXPECT_EQ(writeWav(folder / "a.wav", {44100, {{1.5f, -1.5f, 1.f, -1.f}}}, SampleFormat::int24), 2u);
