@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <fcntl.h>
 #include <fstream>
 #include <unistd.h>
 
@@ -20,6 +21,16 @@ void writeDirectly(const fs::path& path, const Bytes& content) {
     file.write(reinterpret_cast<const char*>(content.data()), std::streamsize(content.size()));
     file.close();
     if (!file) fail("Cannot write", path);
+}
+
+/// A power failure some seconds later would otherwise leave an empty file, also in place of an older one.
+void waitForDisk(const fs::path& path) {
+    const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0) return;
+    const int reason = fsync(descriptor) == 0 ? 0 : errno;
+    ::close(descriptor);
+    errno = reason;
+    if (reason == ENOSPC || reason == EDQUOT || reason == EIO) fail("Cannot write", path);
 }
 
 } // namespace
@@ -45,6 +56,7 @@ void writeFile(const fs::path& path, const Bytes& content) {
     part += std::string(".").append(std::to_string(getpid())).append(".part");
     try {
         writeDirectly(part, content);
+        waitForDisk(part);
         std::error_code error;
         fs::rename(part, target, error);
         if (error) throw Error("Cannot write " + path.string() + ": " + error.message() + ".");
