@@ -195,8 +195,12 @@ void work(const Options& options, std::ostream& out, bool terminal) {
     const auto plugin = HostedPlugin::load(options.plugin, options.interface);
     if (options.channels && !plugin->arrange(options.channels))
         throw Error("The plug-in does not take " + std::to_string(options.channels) + " channels a bus.");
-    if (!options.stateIn.empty() && !plugin->loadState(readFile(options.stateIn)))
-        throw Error("The plug-in refuses the state in " + options.stateIn.string() + ".");
+    if (!options.stateIn.empty()) {
+        const Bytes state = readFile(options.stateIn);
+        if (state.empty()) throw Error("Cannot load " + options.stateIn.string() + ": it is empty.");
+        if (!plugin->loadState(state))
+            throw Error("The plug-in refuses the state in " + options.stateIn.string() + ".");
+    }
 
     const std::vector<Parameter> parameters = plugin->parameters();
     out << plugin->name() << " by " << plugin->vendor() << ", "

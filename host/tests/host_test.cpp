@@ -171,6 +171,9 @@ TEST(Command, RendersFilesAndKeepsStates) {
     }
     writeFile(state, {1, 2, 3});
     EXPECT_EQ(command({kFake, "--load-state", state, "--list"}, output), 1);
+    writeFile(state, {}); // many plug-ins take this, and sound like new ones
+    EXPECT_EQ(command({kFake, "--load-state", state, "--list"}, output), 1);
+    EXPECT_NE(output.find("empty"), std::string::npos) << output;
     fs::remove_all(folder);
 }
 
