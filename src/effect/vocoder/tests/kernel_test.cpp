@@ -904,6 +904,28 @@ TEST(VocoderKernel, StepsThatSpanTwoBlocksArriveAsSoonAsOthers) {
     EXPECT_LT(Peak(difference), 0.05 * Peak(expected));
 }
 
+/// A modulator's step from one mode to another can spend a short block on one between them.
+TEST(VocoderKernel, ModesThatAStepPassesAreNotHeard) {
+    constexpr int Length = 24000, Block = 32, Step = 12000;
+    Channels carrierOnly = sound;
+    for (int c = 8; c < InputCount; ++c) std::ranges::fill(carrierOnly[c], 0.0f);
+    const auto getPeak = [&](VocoderMode between, int blocks) {
+        Parameters parameters;
+        VocoderBands bands;
+        Vocoder vocoder(2, 48000, *UsableVariants().back());
+        Channels outputs(2, std::vector<float>(Length));
+        for (int at = 0; at < Length; at += Block) {
+            parameters.mode = at < Step                    ? VocoderMode::RingModulation
+                              : at < Step + blocks * Block ? between
+                                                           : VocoderMode::Vocoder;
+            vocoder.Plan(bands, parameters);
+            ProcessBlock(vocoder, bands, parameters, carrierOnly, outputs, at, Block);
+        }
+        return Peak(outputs);
+    };
+    EXPECT_LT(getPeak(VocoderMode::Inversion, 1), 0.03 * getPeak(VocoderMode::Inversion, 100));
+}
+
 TEST(VocoderKernel, BandsThatBeginToRingDoNotBurst) {
     Player player;
     player.bands.curveEnabled[CarrierResonances] = true;
