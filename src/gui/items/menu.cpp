@@ -168,6 +168,14 @@ bool TwMenu::List::OnMenuKey(const TwSystemEvent& event) {
     case TwKeySpace:
         if (isDown) menu_.Choose(GetFocusIndex());
         return true;
+    case TwKeyUp:
+    case TwKeyDown:
+        for (int before = -1; isDown && before != GetFocusIndex();) { // the ends stop it
+            before = GetFocusIndex();
+            TwListBox::OnSystemEvent(event);
+            if (!IsValid(GetFocusIndex()) || !IsSeparator(GetFocusIndex())) break;
+        }
+        return true;
     case TwKeyEscape:
         if (isDown) menu_.GetTop().Cancel();
         return true;

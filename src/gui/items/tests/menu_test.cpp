@@ -103,6 +103,17 @@ TEST_F(Menus, SubmenusFollowTheMouseAndTheKeys) {
     EXPECT_EQ(log, "2110");
 }
 
+TEST_F(Menus, ArrowKeysPassOverSeparators) {
+    Open(); // on the first entry
+    Key(TwKeyDown);
+    Key(TwKeyDown);
+    EXPECT_EQ(display.GetWindowCount(), 3) << "that of \"More\"";
+    Key(TwKeyUp);
+    Key(TwKeyUp);
+    Key(TwKeyReturn);
+    EXPECT_EQ(log, "10");
+}
+
 TEST_F(Menus, EverythingElseEndsThemAll) {
     const auto click = [&](TwMemoryDisplay&) { display.Click(350, 250); };
     const auto loseFocus = [&](TwMemoryDisplay&) { display.Send({Event::Activation}); };
