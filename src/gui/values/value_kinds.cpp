@@ -268,7 +268,8 @@ bool TwSwitcher::OnSystemEvent(const Event& event) {
         Increment(event.GetWheelSteps());
         return true;
     }
-    if (event.type == Event::LeftUp && HasDiscreteSteps() && GetClientRect().Contains(point.x, point.y)) {
+    const bool isBesideArrows = GetBounds().Contains(point.x, point.y) && point.x <= GetClientRect().right;
+    if (event.type == Event::LeftUp && HasDiscreteSteps() && isBesideArrows) {
         ShowValueMenu();
         return true;
     }

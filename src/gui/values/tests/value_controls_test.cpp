@@ -325,6 +325,19 @@ TEST_F(ValueControls, SwitchersHaveRoomForEachText) {
     EXPECT_GE(room.right - room.left + 1, GetNaturalSize(*switcher.GetValue()->GetStepContent(1), drawer).x);
 }
 
+TEST_F(ValueControls, SwitchersOpenTheirMenuUpToTheEdge) {
+    static constexpr const char* Names[] = {"A", "B"};
+    int32_t chosen = 0;
+    auto& switcher = Add<TwSwitcher>(std::make_unique<TwValueList>(&chosen, Names, 2));
+    const TwVector2DT<int> size = switcher.GetSize();
+    for (const TwVector2DT<int> point : {TwVector2DT<int>{0, 0}, {50, size.y - 1}, {0, size.y / 2}}) {
+        Mouse(switcher, Event::LeftDown, point, Event::LeftButton);
+        Mouse(switcher, Event::LeftUp, point);
+        ASSERT_EQ(display.GetWindowCount(), 2) << point.x << ' ' << point.y;
+        Press(TwKeyEscape);
+    }
+}
+
 TEST_F(ValueControls, SelectorsNeedNoValue) {
     int32_t choice = 9;
     auto& selector = *new TwSelector(&window, "Choice");
