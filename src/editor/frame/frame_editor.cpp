@@ -41,7 +41,8 @@ public:
     }
 
     void OnBypass(const TwOnItemParams<TwCaptionButton*>& params) {
-        editor_.frame_.adapter->SendBypass(params.item->state.Get());
+        shownBypass_ = params.item->state.Get();
+        editor_.frame_.adapter->SendBypass(shownBypass_);
     }
     /// Also makes the host ask for the latency again.
     void OnPanic() {
