@@ -263,7 +263,7 @@ void CheckRounds(TwTarnwellAudioEffectPlugin& plugin) {
         const std::vector<double> first = playRound(BlockSize);
         const double loudest = *std::ranges::max_element(first);
         double farthest = 0;
-        for (const int firstBlock : {8, 16, 24}) {
+        for (const int firstBlock : {1, 13, 16, 27}) {
             const std::vector<double> other = playRound(firstBlock);
             for (size_t i = 0; i < first.size(); ++i)
                 if (std::max(first[i], other[i]) > Loud * loudest)

@@ -85,10 +85,10 @@ private:
         float inputs[2 * VocoderMaxChannels][Room], outputs[VocoderMaxChannels][Room];
         int end = 0;
     } past_;
-    int calm_ = 0;     // samples since the last change: so far back new filters may begin
-    int behind_ = 0;   // samples that they have yet to catch up
-    int haste_ = 0;    // samples that they catch up in the time of one
-    int heard_ = 0;    // samples that they have heard
-    int patience_ = 0; // samples for which they may fill on after that
+    int calm_ = 0;   // samples since the last change: so far back new filters may begin
+    int behind_ = 0; // samples that they have yet to catch up
+    int haste_ = 0;  // samples that they catch up in the time of one
+    int heard_ = 0;  // samples that they have heard
+    int early_ = 0;  // samples by which they replace the others earlier, thanks to that
     VocoderScratch scratch_ = {};
 };
