@@ -11,6 +11,8 @@ class TwStringList;
 class TwValueList : public TwValue {
 public:
     TwValueList(const TwLinkedValue<int>& storage, const char* const* names, int count);
+    template<size_t Count> TwValueList(const TwLinkedValue<int>& storage, const char* const (&names)[Count])
+        : TwValueList(storage, names, Count) {}
     TwValueList(const TwLinkedValue<int>& storage, const TwStringList& names);
 
     TwLinkedValue<int> value;

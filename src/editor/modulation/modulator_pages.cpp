@@ -220,15 +220,14 @@ void ModulatorPages::AddNormalPage() {
     grid->AppendControl(highSpeed);
 
     static constexpr const char* Groups[] = {"Disabled", "1", "2", "3", "4"};
-    TwSelector* const group = group_ =
-        new TwSelector(speed, "PhaseSyncGroup",
-                       LinkAsItIs<TwValueList>(&modulator_.phaseSyncGroup, Groups, int(std::size(Groups))));
-    group->SetHelpText(
+    group_ =
+        new TwSelector(speed, "PhaseSyncGroup", LinkAsItIs<TwValueList>(&modulator_.phaseSyncGroup, Groups));
+    group_->SetHelpText(
         Translate("<name>Sync group</name> lets you synchronize the modulators with each other: the first "
                   "one in each group leads. It works only while the synchronization to the host is off."));
     new TwLayoutGrid(speed, 2);
-    AddControlWithLabel(speed, MakeLabel("Sync group"), group);
-    free_ = {frequency, highSpeed, group};
+    AddControlWithLabel(speed, MakeLabel("Sync group"), group_);
+    free_ = {frequency, highSpeed, group_};
 
     const auto append = [page](TwPanel* panel) {
         panel->layoutRatio.y = 0;
@@ -291,10 +290,8 @@ void ModulatorPages::AddFollowerPage() {
         AddPanel(page, "Advanced", "Advanced",
                  "<name>Advanced panel</name> contains some more advanced features of the level follower.");
     new TwLayoutGrid(more, 2);
-    auto* const mode =
-        new TwSwitcher(more, "Mode",
-                       std::make_unique<TwValueList>(&modulator_.followerMode, TwLFO::FollowerModeNames,
-                                                     int(TwLFO::FollowerModeCount)));
+    auto* const mode = new TwSwitcher(
+        more, "Mode", std::make_unique<TwValueList>(&modulator_.followerMode, TwLFO::FollowerModeNames));
     mode->SetHelpText(
         Translate("<name>Mode</name> controls the way the audio level is treated.<p><value>Linear</value> "
                   "uses the level as it is, which usually gives very low values.<p><value>Squared</value> "
@@ -369,10 +366,8 @@ void ModulatorPages::AddEnvelopePage() {
                 "<name>Envelope mode</name> makes the modulator generate arbitrary envelopes from input MIDI "
                 "or by analyzing the audio input level: choose which with <reference>Mode</reference>.");
     new TwLayoutGrid(page, 2);
-    auto* const mode =
-        new TwSwitcher(page, "Mode",
-                       std::make_unique<TwValueList>(&modulator_.envelopeMode, TwLFO::EnvelopeModeNames,
-                                                     int(TwLFO::EnvelopeModeCount)));
+    auto* const mode = new TwSwitcher(
+        page, "Mode", std::make_unique<TwValueList>(&modulator_.envelopeMode, TwLFO::EnvelopeModeNames));
     mode->SetHelpText(
         Translate("<name>Mode</name> chooses what starts the envelope: with <value>MIDI</value> the first "
                   "key that you hold, with <value>Audio</value> an input that gets loud."));

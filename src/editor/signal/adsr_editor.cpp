@@ -156,7 +156,7 @@ void TwADSREditor::AddDrawnCurves(TwValueControlKind kind, const ADSRArrangement
         if (stage.row.setting == &Settings::attack || stage.row.setting == &Settings::release)
             AddValue(area, kind, stage.row, stage.row.setting);
 
-    part_ = new TwSelector(area, "Selector", std::make_unique<TwValueList>(Preview, PartNames, PartCount));
+    part_ = new TwSelector(area, "Selector", std::make_unique<TwValueList>(Preview, PartNames));
     part_->isVertical = arrangement.graphBeside;
     part_->SetHelpText(Translate(
         "<name>Selector</name> lets you select the current part of the custom envelope. "

@@ -51,7 +51,7 @@ TwEqualizerBandWindow::TwEqualizerBandWindow(TwEqualizerEditor& editor, TwEquali
     }
     GetCaptionButtons().back()->separated = true;
     AddTypes();
-    AddGeneral(band);
+    AddGeneral();
     new TwLayoutOccupyBorder(this, 0, 4, 0, 0);
     AddHarmonics();
     new TwLayoutOccupyBorder(this, 0, 4, 0, 0);
@@ -108,7 +108,7 @@ TwControlValue* TwEqualizerBandWindow::AddValue(TwPanel* panel, const TwString& 
     return control;
 }
 
-void TwEqualizerBandWindow::AddGeneral(int band) {
+void TwEqualizerBandWindow::AddGeneral() {
     TwPanel* const panel =
         AddPanel("settings", "General",
                  "<name>General panel</name> contains standard filter settings such as frequency or Q.");
@@ -117,9 +117,8 @@ void TwEqualizerBandWindow::AddGeneral(int band) {
         Translate("<name>Invert gain</name> inverts the gain of the band: +6 dB becomes -6 dB.");
     invert.OnClick.Connect<&TwEqualizerBandWindow::OnInvertGain>(this);
 
-    const auto link = [&](auto& variable) { return LinkGuarded(*panel, variable, equalizer_.lock); };
     using Value = TwEqualizerEditor::BandValue;
-    const auto value = [&](Value kind) { return editor_.CreateBandValue(band, kind, *panel); };
+    const auto value = [&](Value kind) { return editor_.CreateBandValue(index_, kind, *panel); };
     AddValue(panel, "freq", "Frequency",
              "<name>Frequency</name> defines the band central frequency, which has different meaning "
              "depending on the filter type.",
@@ -136,7 +135,8 @@ void TwEqualizerBandWindow::AddGeneral(int band) {
                      value(Value::Gain));
     if (!HasSliders()) new TwLayoutGrid(panel, 2);
     order_ = new TwSwitcher(
-        panel, "Order", LinkAsItIs<TwValueList>(link(band_.order), OrderNames, int(std::size(OrderNames))));
+        panel, "Order",
+        LinkAsItIs<TwValueList>(LinkGuarded(*panel, band_.order, equalizer_.lock), OrderNames));
     order_->SetHelpText(
         Translate("<name>Order</name> can potentially duplicate some of the filters, creating steeper ones. "
                   "By default, the order is 12 dB/oct using 2-pole filters. By specifying 24 dB/oct the "

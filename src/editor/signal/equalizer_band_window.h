@@ -25,7 +25,7 @@ private:
 
     bool HasSliders() const;
     void AddTypes();
-    void AddGeneral(int band);
+    void AddGeneral();
     void AddHarmonics();
     TwPanel* AddPanel(const TwString& name, const TwString& caption, const TwString& help);
     void AddDocumentButton(const TwString& name, TwStdIcon icon, const TwString& help);
