@@ -14,6 +14,7 @@ extern const TwPluginInterface ProductEffect;
 class TwTarnwellAudioEffectPlugin : public TwFrame {
 public:
     static constexpr int SlotCount = 8;
+    static constexpr const char* SlotNames[SlotCount] = {"A", "B", "C", "D", "E", "F", "G", "H"};
 
     /// Throws when the effect cannot be created. `Initialize` completes the object.
     TwTarnwellAudioEffectPlugin();

@@ -24,12 +24,7 @@
 
 using Access = TwFrame::SettingsAccess;
 
-namespace {
-
-constexpr const char* SlotNames[] = {"A", "B", "C", "D", "E", "F", "G", "H"};
-const TwString SettingsFormat = "TwAudioPluginSettings"; // on the clipboard
-
-} // namespace
+static const TwString SettingsFormat = "TwAudioPluginSettings"; // on the clipboard
 
 ProductHeader::ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plugin, OpenMenu openMainMenu)
     : window_(window), plugin_(plugin), openMainMenu_(std::move(openMainMenu)),
@@ -94,8 +89,7 @@ void ProductHeader::CreateColumn() {
                           "cases, and in many cases (e.g. tremolo) this is not even desired."));
     }
 
-    slots_ = new TwSelector(column, "presets",
-                            std::make_unique<TwValueList>(&slot_, SlotNames, int(std::size(SlotNames))));
+    slots_ = new TwSelector(column, "presets", std::make_unique<TwValueList>(&slot_, plugin_.SlotNames));
     slots_->SetFont(TwStdFont::Bold);
     slots_->isVertical = true;
     rows->AppendControl(slots_);

@@ -17,10 +17,7 @@ int GetRadius(const TwControl& pad) {
     return std::min(pad.GetStyle().ScaleX(Radius), pad.GetStyle().ScaleY(Radius));
 }
 
-TwString GetLetter(int slot) {
-    const char16_t letter[] = {char16_t(u'A' + slot), 0};
-    return letter;
-}
+TwString GetLetter(int slot) { return TwString::Literal(TwTarnwellAudioEffectPlugin::SlotNames[slot]); }
 
 TwVector2DT<double> GetStart(int slot) {
     if (slot >= MorphedSlots) return {0.5, 0.5};
