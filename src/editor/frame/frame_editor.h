@@ -45,6 +45,9 @@ public:
     /// One of these, not shown yet, or the editor itself for an empty title. Null when there is none.
     TwWindow* BuildWindow(const TwString& title);
 
+    /// With a controller that waits to be taught, or -1. There once the contents are.
+    std::function<void(int attached)> openMIDISettings;
+
     /// Builds everything anew, because what is to be shown has changed. It happens after the present handler.
     void Rebuild();
 
@@ -61,8 +64,6 @@ protected:
     virtual void CreateContents(TwWindow& window);
     /// The effect's, where a product adds what parameters cannot show.
     TwPluginParameters* GetParameters() const { return parameters_; }
-    /// With a controller that waits to be taught, or -1. There once the contents are.
-    std::function<void(int attached)> openMIDISettings;
     /// Stands beside the controls of active presets. Null: there is none.
     std::shared_ptr<const TwBitmap> activePresetsPicture;
     /// Fills a bank of a multiparameter with values from random settings. Products that have none leave it.

@@ -4,6 +4,7 @@
 #include "core/formatter.h"
 #include "core/thread.h"
 #include "editor/parameters/form.h"
+#include "editor/product/main_menu.h"
 #include "editor/product/morph_window.h"
 #include "editor/product/service_task.h"
 #include "gui/controls/button.h"
@@ -26,9 +27,8 @@ using Access = TwFrame::SettingsAccess;
 
 static const TwString SettingsFormat = "TwAudioPluginSettings"; // on the clipboard
 
-ProductHeader::ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plugin, OpenMenu openMainMenu)
-    : window_(window), plugin_(plugin), openMainMenu_(std::move(openMainMenu)),
-      presetBar_(window, plugin.presets) {
+ProductHeader::ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plugin, MainMenu& mainMenu)
+    : window_(window), plugin_(plugin), mainMenu_(mainMenu), presetBar_(window, plugin.presets) {
     presetBar_.onOpened = [this] { tasks_.Start(ExchangePresets()); };
     // All of it to the left, in its order.
     for (int i = 0; i < TwPresetBar::ButtonCount; ++i) window_.MoveLastCaptionButtonTo(0);
@@ -165,7 +165,7 @@ void ProductHeader::OnChannelMode(const TwOnItemParams<TwCaptionButton*>& params
 }
 
 void ProductHeader::OnSettings(const TwOnItemParams<TwCaptionButton*>& params) {
-    openMainMenu_(*window_.GetStyle().GetCaptionButtonControl(*params.item));
+    mainMenu_.Open(*window_.GetStyle().GetCaptionButtonControl(*params.item));
 }
 
 TwTask<> ProductHeader::SetGain() {

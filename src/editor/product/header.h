@@ -7,6 +7,7 @@
 #include "gui/system/task.h"
 #include "product/tarnwell_plugin.h"
 
+class MainMenu;
 class TwButton;
 class TwCaptionButton;
 class TwControlValue;
@@ -16,8 +17,7 @@ class TwSelector;
 /// with up-sampling, gain compensation and the settings "A" to "H". It belongs to the window.
 class ProductHeader : public TwEventTarget {
 public:
-    using OpenMenu = std::function<void(TwControl& at)>;
-    ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plugin, OpenMenu openMainMenu);
+    ProductHeader(TwWindow& window, TwTarnwellAudioEffectPlugin& plugin, MainMenu& mainMenu);
 
     TwWindow* MakePresetWindow() { return &presetBar_.MakeWindow(); }
     /// For `TwFrameEditor::refresh`.
@@ -39,7 +39,7 @@ private:
 
     TwWindow& window_;
     TwTarnwellAudioEffectPlugin& plugin_;
-    const OpenMenu openMainMenu_;
+    MainMenu& mainMenu_;
     TwPresetBar presetBar_;
     FunctionLink upsamplingFactor_{[this] { return plugin_.GetUpsamplingFactor(); },
                                    [this](double factor) { plugin_.SetUpsamplingFactor(int(factor)); }};

@@ -11,7 +11,7 @@
 class MainMenu : public TwObject {
 public:
     MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffectPlugin& plugin,
-             ProductStyle& style, std::function<void()> openMIDISettings);
+             ProductStyle& style);
 
     void Open(TwControl& at);
     // These make a window anew, in place of the one that may be open.
@@ -28,7 +28,6 @@ private:
     TwWindow& window_;
     TwTarnwellAudioEffectPlugin& plugin_;
     ProductStyle& style_;
-    const std::function<void()> openMIDISettings_;
     std::unique_ptr<TwMenu> menu_;
     std::unique_ptr<TwWindow> settings_, styles_;
     TwTasks tasks_;

@@ -61,9 +61,8 @@ void ProductEditor::CreateContents(TwWindow& window) {
     refresh.Connect<&VocoderPanel::OnRefresh>(vocoder.get());
     GetParameters()->AddOwnedObject(std::move(vocoder));
 
-    auto menu = std::make_unique<MainMenu>(*this, window, plugin_, *style_, [this] { openMIDISettings(-1); });
-    auto header =
-        std::make_unique<ProductHeader>(window, plugin_, [&menu = *menu](TwControl& at) { menu.Open(at); });
+    auto menu = std::make_unique<MainMenu>(*this, window, plugin_, *style_);
+    auto header = std::make_unique<ProductHeader>(window, plugin_, *menu);
     AddPictures(window, *menu);
     window.AddOwnedObject(std::move(menu));
     AddPicture(Translate("Presets"), [&header = *header] { return header.MakePresetWindow(); });
