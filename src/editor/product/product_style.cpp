@@ -96,13 +96,6 @@ void FollowFile() {
 
 } // namespace
 
-ProductStyle::ProductStyle() {
-    FollowFile();
-    const auto [settings, revision] = GetSettings();
-    revision_ = revision;
-    Load(settings);
-}
-
 void ProductStyle::Load(TwXMLItem settings) {
     if (const TwVector2DT<double> size = ReadSize(settings); size != chosen_) {
         chosen_ = size;

@@ -15,7 +15,7 @@ class ProductStyle {
 public:
     /// Always has a look in the end: where the chosen one cannot be loaded, that of the first start, or the
     /// one that is part of the program.
-    ProductStyle();
+    ProductStyle() { Refresh(); }
 
     TwTexturedStyle style;
 
