@@ -43,13 +43,13 @@ private:
     FunctionLink& AddPlain(std::function<TwRelaxed<int32_t>&()> variable);
     TwPanel* AddPanel(TwControl* parent, const TwString& name, const TwString& caption,
                       const TwString& help = {}, TwRelaxed<bool>* enabled = nullptr);
-    void AddList(TwPanel* panel, const TwString& name, int count, Section& section);
+    void AddList(TwPanel* panel, const TwString& name, Section& section);
     /// `wider` is a label of another section, with which this one lines up.
     TwControlValue* AddSwitcher(TwPanel* panel, const TwString& label, const TwString& help,
                                 std::unique_ptr<TwValue> value, const TwString& wider = {});
-    TwPanel* AddSource(TwPanel* panel, std::function<TwMIDISource&()> source, bool fromNotes);
-    TwControl* AddTracker(TwPanel* panel, Section& section, const TwString& name, const TwString& label,
-                          const TwString& help, std::function<TwPluginParameter&()> parameter);
+    void AddSource(TwPanel* panel, std::function<TwMIDISource&()> source, bool fromNotes);
+    TwControlValue* AddTracker(TwPanel* panel, Section& section, const TwString& name, const TwString& label,
+                               const TwString& help, std::function<TwPluginParameter&()> parameter);
     void AddControllers(TwControl* parent);
     void AddNotes(TwControl* parent);
     void AddPresetTrigger(TwControl* parent);
@@ -67,8 +67,8 @@ private:
     Section controllers_, notes_;
     std::deque<FunctionLink> fields_; // settings of whatever is selected; outlive their controls
     std::vector<TwControlValue*> values_;
-    TwControl *maxValue_, *depth_; // of the range mode "Interval", and of the others
-    TwControl* note_;              // of the modes that do not follow the pitch
+    TwControlValue *maxValue_, *depth_; // of the range mode "Interval", and of the others
+    TwControlValue* note_;              // of the modes that do not follow the pitch
     TwCheckBox* invert_;
     std::vector<std::pair<TwPanel*, TwRelaxed<bool>*>> switched_;
     std::unique_ptr<TwWindow> selector_;
