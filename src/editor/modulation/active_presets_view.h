@@ -7,6 +7,7 @@
 class MultiParameterControls;
 class TwColorBox;
 class TwLayoutSwitch;
+class TwMeterPanel;
 class TwSelector;
 
 /// What an editor shows of a plug-in that came with active presets: the presets to choose from, a large
@@ -31,6 +32,7 @@ private:
 
     void AddPresets();
     void AddMeters();
+    void OnTimer() override;
     void Choose();
     /// The one of the two views that is wanted.
     void Show();
@@ -45,6 +47,7 @@ private:
     TwContainer* fullEditor_;
     TwLayoutSwitch* views_;
     TwSelector* selector_;
+    TwMeterPanel* meters_;
     TwColorBox* image_;
     TwContainer* players_;
     std::vector<Player> shownPlayers_;
