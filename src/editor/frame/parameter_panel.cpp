@@ -228,7 +228,6 @@ TwPanel* TwPluginParameters::AddGroup(Record& record, int index) {
     group->minimalClientSize.x = 195;
     group->SetHelpText(record.help);
     if (record.help.IsEmpty()) group->SetShowHelp(7);
-    group->SetEnabled(record.layout.enabled);
     if (!record.layout.icon.IsEmpty()) {
         auto picture = std::make_shared<TwBitmap>(LoadScaledPicture(record.layout.icon, GetStyle()));
         (new TwLayoutRight(group))
@@ -239,10 +238,8 @@ TwPanel* TwPluginParameters::AddGroup(Record& record, int index) {
             *group, *record.presets, ShowPresetName, TwPresetBar::Random::Yes, TwPresetBar::Size::Compact));
     Item& item = AddItem(record, index);
     item.control = group;
-    if (record.groupSwitch) {
-        AddSwitch(*group, item, "enable", IconContent(TwStdIcon::Enable));
-        SetContentsEnabled(*group, record.Get() != 0);
-    }
+    if (record.groupSwitch) AddSwitch(*group, item, "enable", IconContent(TwStdIcon::Enable));
+    item.Show();
     return group;
 }
 
