@@ -12,9 +12,7 @@
 #include "plugin/frame/preferences.h"
 #include "plugin/ui_link.h"
 
-namespace {
-const TwString ClipboardFormat = "TarnwellModulator", RootName = "Modulator";
-}
+static const TwString ClipboardFormat = "TarnwellModulator", RootName = "Modulator";
 
 ModulatorWindow::ModulatorWindow(TwWindow& owner, TwFrame& frame, int index)
     : EditorWindow(owner, Format("ModulatorEditor{0}", index + 1),

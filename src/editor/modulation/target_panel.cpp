@@ -18,13 +18,6 @@
 
 using Edit = TwDriverEdit;
 
-namespace {
-
-/// The combination that the user hears of a target with a range of its own.
-bool HasOwnRange(const TwTargetCopy& target, int index) { return index == 0 || !target.useFirstRange; }
-
-} // namespace
-
 /// One target of the list.
 class TargetPanel::Row final : public TwItem {
 public:
@@ -245,7 +238,7 @@ void TargetPanel::Refresh() {
 void TargetPanel::ShowSelected() {
     const TwTargetCopy& target = copy_.targets[selected_];
     if (!(parameter_->GetContent()->text == target.name)) parameter_->SetContent(TextContent(target.name));
-    const bool isFree = HasOwnRange(target, selected_),
+    const bool isFree = selected_ == 0 || !target.useFirstRange,
                isInterval = target.rangeMode == TwRangeMode::Interval;
     useFirstRange_->SetEnabled(selected_ > 0);
     rangeMode_->SetEnabled(isFree);

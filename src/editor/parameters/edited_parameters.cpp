@@ -5,13 +5,6 @@
 
 #include <cmath>
 
-namespace {
-
-constexpr int Tick = 50; // milliseconds
-constexpr int TicksBetweenSteps = 10;
-
-} // namespace
-
 EditedParameters::EditedParameters(TwControl& editor, const std::vector<TwAutomationAdapter*>& adapters)
     : TwControl(&editor), editor_(editor) {
     overlayControl = true;
@@ -48,6 +41,8 @@ void EditedParameters::Learn() {
 }
 
 void EditedParameters::Report() {
+    constexpr int Tick = 50; // milliseconds
+    constexpr int TicksBetweenSteps = 10;
     for (Value& value : values_) {
         const double now = value.adapter->GetParameter(value.sub);
         const std::optional<double> played = value.adapter->TakePlayed(value.sub);
