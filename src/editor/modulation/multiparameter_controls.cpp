@@ -12,7 +12,6 @@ MultiParameterControls::MultiParameterControls(TwMultiParameter& parameter) : pa
 
 std::unique_ptr<TwValue> MultiParameterControls::CreateValue() {
     auto value = std::make_unique<TwValuePercents>(&link_);
-    value->SetIncrements(0.001, 0.01);
     value->textCallback = [this](const TwString& text) {
         if (text.IsEmpty()) return parameter_.GetCurrentValueText();
         if (const std::optional<double> typed = parameter_.ValueFromText(text)) Move(*typed);

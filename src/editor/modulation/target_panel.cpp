@@ -116,11 +116,10 @@ void TargetPanel::AddList(Owner owner) {
 
 TwControlValue* TargetPanel::AddValue(Edit::Field field, TwValueControlKind kind, const TwString& name,
                                       const TwString& label, const TwString& help) {
-    std::unique_ptr<TwValueNumber<double>> value;
-    if (field == Edit::Range) {
-        value = std::make_unique<TwValuePercents>(&fields[field]);
-    } else {
-        value = std::make_unique<TwValueNumber<double>>(&fields[field], 0, 1);
+    auto value = std::make_unique<TwValueNumber<double>>(&fields[field], 0, 1);
+    if (field == Edit::Range)
+        value->unit = &PercentParameterText;
+    else
         value->textCallback = [this, field](const TwString& text) {
             const TwTargetCopy& target = copy_.targets[selected_];
             if (text.IsEmpty()) return field == Edit::Value ? target.valueText : target.maxValueText;
@@ -128,9 +127,7 @@ TwControlValue* TargetPanel::AddValue(Edit::Field field, TwValueControlKind kind
                 Set(field, *typed);
             return text;
         };
-    }
     value->defaultValue = TwTargetRange()[field];
-    value->SetIncrements(0.001, 0.01);
     TwControlValue* const control = ::AddValue(mapping_, kind, name, label, help, std::move(value));
     control->onHold = [this, field, target = 0](bool held) mutable {
         if (held) target = selected_; // a project may come with fewer before he lets go
