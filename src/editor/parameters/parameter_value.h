@@ -29,8 +29,7 @@ private:
     TwPluginParameter& parameter_;
 };
 
-/// What a control shows of a parameter, with its range, its scale and its texts. Of one without a value,
-/// null.
+/// What a control shows of a parameter, with its range, its scale and its texts.
 std::unique_ptr<TwValue> CreateParameterValue(const TwPluginParameter& parameter, TwParameterLink& link);
 
 /// The control of a parameter shows what the host changes, and tells the host while the user holds its value.

@@ -114,10 +114,10 @@ void TwADSREditor::AddPage(Page& page, const TwString& name) {
     page.editor->AddGraph(page.graph, true);
 }
 
-void TwADSREditor::AddValue(TwControl* parent, TwValueControlKind kind, const ValueRow& row,
-                            double TwADSRSettings::*setting) {
+void TwADSREditor::AddValue(TwControl* parent, TwValueControlKind kind,
+                            const SettingRow<TwADSRSettings>& row) {
     TwControlValue* const control =
-        AddValueRow(parent, kind, row, LinkGuarded(*parent, envelope_.*setting, envelope_.lock));
+        AddValueRow(parent, kind, row, LinkGuarded(*parent, envelope_.*row.setting, envelope_.lock));
     control->minimalClientSize.y = 18;
     control->SetLeastSize();
     control->OnNotify.Connect<&TwADSREditor::OnValueChanged>(this);
@@ -133,12 +133,12 @@ void TwADSREditor::AddStages(TwValueControlKind kind, const ADSRArrangement& arr
     auto* const grid = new TwLayoutGrid(page, arrangement.isNarrow ? 2 : 4);
     if (kind == TwValueControlKind::ValueButton) grid->layoutSpace = -2; // frames keep them apart
     for (const Stage& stage : Stages) {
-        ValueRow row = stage.row;
+        SettingRow<Settings> row = stage.row;
         if (!arrangement.isNarrow && stage.shortCaption)
             row.caption = stage.shortCaption;
         else
             grid->AddRow();
-        AddValue(page, kind, row, stage.row.setting);
+        AddValue(page, kind, row);
         if (stage.isProminent) page->GetChildren().back()->SetFont(TwStdFont::Bold); // its label
     }
 }
@@ -154,7 +154,7 @@ void TwADSREditor::AddDrawnCurves(TwValueControlKind kind, const ADSRArrangement
     new TwLayoutGrid(area, arrangement.graphBeside ? 2 : 4);
     for (const Stage& stage : Stages)
         if (stage.row.setting == &Settings::attack || stage.row.setting == &Settings::release)
-            AddValue(area, kind, stage.row, stage.row.setting);
+            AddValue(area, kind, stage.row);
 
     part_ = new TwSelector(area, "Selector", std::make_unique<TwValueList>(Preview, PartNames));
     part_->isVertical = arrangement.graphBeside;

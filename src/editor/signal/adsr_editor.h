@@ -39,8 +39,7 @@ private:
     void AddPage(Page& page, const TwString& name);
     void AddStages(TwValueControlKind kind, const ADSRArrangement& arrangement);
     void AddDrawnCurves(TwValueControlKind kind, const ADSRArrangement& arrangement);
-    void AddValue(TwControl* parent, TwValueControlKind kind, const ValueRow& row,
-                  double TwADSRSettings::*setting);
+    void AddValue(TwControl* parent, TwValueControlKind kind, const SettingRow<TwADSRSettings>& row);
     void OnValueChanged();
     void OnPartChanged();
     void OnCurveDrawn();

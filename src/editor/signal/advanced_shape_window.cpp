@@ -77,8 +77,6 @@ TwSignalGeneratorEditorAdvanced::TwSignalGeneratorEditorAdvanced(TwWindow& owner
     scroller->FitScreen();
 }
 
-TwSignalGeneratorEditorAdvanced::~TwSignalGeneratorEditorAdvanced() = default;
-
 TwPanel* TwSignalGeneratorEditorAdvanced::AddPanel(const TwString& name, const TwString& caption,
                                                    const TwString& help) {
     TwPanel* const panel = ::AddPanel(panels_, name, caption, TwCaptionType::Normal, help);

@@ -16,7 +16,6 @@ class TwPanel;
 class TwSignalGeneratorEditorAdvanced : public EditorWindow {
 public:
     TwSignalGeneratorEditorAdvanced(TwWindow& owner, TwSignalGenerator& generator);
-    ~TwSignalGeneratorEditorAdvanced() override;
 
     void Actualise();
 

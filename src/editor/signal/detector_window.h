@@ -38,10 +38,7 @@ private:
     void AddEqualizer(TwControl* parent);
     void OnChanged();
     void OnShapeChanged(const TwOnNotifyParams& params);
-    template<class T> T Read(const T& setting) const {
-        const TwLockGuard guard(processor_.lock);
-        return setting;
-    }
+    template<class T> T Read(T& setting) const { return GuardedVariable(setting, processor_.lock); }
 
     Processor& processor_;
     TwFollowerSettings& follower_;

@@ -155,17 +155,17 @@ void TwSignalGeneratorEditor::AddNormalPage(TwValueControlKind kind, bool isWide
     auto* const right = new TwLayoutRight(trackers);
     auto* const grid = new TwLayoutGrid(trackers, isWide ? 5 : 3);
 
-    const auto add = [&](TwControlValue* control, auto edit) {
+    const auto add = [&](TwControlValue* control, const std::function<void()>& edit = {}) {
         control->OnNotify.Connect<&TwSignalGeneratorEditor::OnChangeOf<Change::Shape>>(this);
         values_.push_back(control);
-        if constexpr (std::is_same_v<decltype(edit), std::nullptr_t>) {
-            if (!isWide) grid->SetColumnSpan(control, 2);
-        } else {
+        if (edit) {
             auto* const button = new TwButton(trackers, "edit", MakeLabel("Edit"));
             button->layoutRatio.x = 0;
             button->SetLeastSize(); // as high as the bars beside it
             button->onClick = edit;
             grid->AppendControl(button);
+        } else if (!isWide) {
+            grid->SetColumnSpan(control, 2);
         }
     };
     const auto addDepth = [&](int row) {
@@ -181,11 +181,11 @@ void TwSignalGeneratorEditor::AddNormalPage(TwValueControlKind kind, bool isWide
         "beginning of the shape."));
     shape->entryAllowed = false;
     shape->showsValue = kind == TwValueControlKind::ValueButton;
-    add(shape, nullptr);
+    add(shape);
     add(addDepth(0), [this] { EditCustomShape(); });
-    if (isWide) add(addDepth(2), nullptr);
+    if (isWide) add(addDepth(2));
     add(addDepth(1), [this] { EditSteps(); });
-    if (!isWide) add(addDepth(2), nullptr);
+    if (!isWide) add(addDepth(2));
 
     right->AppendControl(AddButton(trackers, "Advanced", MakeLabel("Advanced"),
                                    "<name>Advanced button</name> shows more ways to change the shape, such "

@@ -62,12 +62,11 @@ TwStepSequencerEditor::TwStepSequencerEditor(TwWindow& owner, const TwString& na
     count_ = new TwTracker(this, "Count", std::move(count));
     AddControlWithLabel(this, MakeLabel("Number of steps"), count_);
     count_->OnNotify.Connect<&TwStepSequencerEditor::Changed>(this);
-    if (hasShapes_) {
+    if (hasShapes_)
         AddSwitch(*this, "StepBaseLowest", MakeLabel("Base on 0%"), &steps_.stepBaseLowest,
                   "<name>Base on 0%</name> lets the shapes of the steps start from the lowest value. Without "
                   "it, they start from the middle and go up or down.")
-            .OnClick.Connect<&TwStepSequencerEditor::OnBaseChanged>(this);
-    }
+            .OnClick.Connect<&TwStepSequencerEditor::Changed>(this);
 
     editor_ = new TwGraphEditor(this, "graph");
     editor_->minimalClientSize = {300, 200};

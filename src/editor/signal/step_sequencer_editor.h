@@ -52,7 +52,6 @@ private:
     TwPresetTarget GetPresetTarget();
     void Update();
     void Changed();
-    void OnBaseChanged() { Changed(); }
     bool OnCloseRequest() override;
 
     TwPresetBar presetBar_{*this, presets, ShowPresetName, TwPresetBar::Random::Yes};
