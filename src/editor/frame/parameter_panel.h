@@ -41,7 +41,6 @@ private:
     std::vector<TwPluginParameter*> GetRecords();
     bool IsShown(const TwPluginParameter& parameter) const;
     void AddControl(TwControl* container, TwPluginParameter& parameter, int index);
-    TwControl* AddAction(TwControl* container, TwPluginParameter& parameter, int index);
     TwPanel* AddGroup(TwPluginParameter& parameter, int index);
     void AddSwitch(TwPanel& group, Item& item, const TwString& name, TwContent content);
     Item& AddItem(TwPluginParameter& parameter, int index);

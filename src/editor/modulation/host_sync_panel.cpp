@@ -1,7 +1,6 @@
 #include "editor/modulation/host_sync_panel.h"
 
 #include "editor/parameters/form.h"
-#include "editor/parameters/slider_room.h"
 #include "gui/core/grid_layout.h"
 
 HostSyncPanel::HostSyncPanel(TwControl* parent, TwAudioPluginHostSync& sync)

@@ -1,7 +1,6 @@
 #include "editor/product/note_window.h"
 
 #include "core/exception.h"
-#include "core/words.h"
 #include "editor/parameters/form.h"
 #include "editor/product/service_task.h"
 #include "gui/controls/standard_buttons.h"
