@@ -1,22 +1,7 @@
 #include "editor/modulation/parameter_selector.h"
 
-#include "core/words.h"
+#include "core/string_list.h"
 #include "plugin/parameter_table.h"
-
-namespace {
-
-/// "Effects - Whitening" lies in the group "Effects".
-std::vector<TwString> SplitIdentifier(const TwString& identifier) {
-    const std::string text = identifier.ToUtf8(), separator = " - ";
-    std::vector<TwString> parts;
-    size_t start = 0;
-    for (size_t end; (end = text.find(separator, start)) != text.npos; start = end + separator.size())
-        parts.push_back(TwString::FromUtf8(text.substr(start, end - start)));
-    parts.push_back(TwString::FromUtf8(text.substr(start)));
-    return parts;
-}
-
-} // namespace
 
 std::unique_ptr<TwWindow> SelectParameter(TwWindow& owner, TwParameterTable& parameters, int current,
                                           std::function<void(int parameter)> chosen) {
@@ -26,9 +11,12 @@ std::unique_ptr<TwWindow> SelectParameter(TwWindow& owner, TwParameterTable& par
     std::vector<TwString> shown;
     for (int i = 0, count = parameters.GetTotalParameterCount(); i < count; ++i) {
         shown.push_back(parameters.GetParameterID(i));
-        list.AddString(SplitIdentifier(shown.back()), i);
+        TwStringList path; // "Effects - Whitening" lies in the group "Effects"
+        shown.back().SplitByString(" - ", path);
+        list.AddString({path.begin(), path.end()}, i);
     }
-    if (current >= 0 && current < std::ssize(shown)) list.SetCurrentItem(current);
+    if (current >= 0 && current < std::ssize(shown) && !shown[current].IsEmpty())
+        list.SetCurrentItem(current);
     window->Show(
         [&list, &parameters, shown = std::move(shown), chosen = std::move(chosen)](TwModalValue result) {
             const std::optional<int64_t> item = list.GetCurrentItem();
