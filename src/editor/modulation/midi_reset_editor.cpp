@@ -74,10 +74,8 @@ void TwMIDIResetProcessorEditor::AddValues(TwValueControlKind kind) {
         if (kind == TwValueControlKind::Tracker) MakeRoomForValue(*control);
         values_.push_back(control);
     };
-    const auto velocity = [&](double& value, double initial) {
-        auto made = std::make_unique<TwValuePercents>(LinkGuarded(*this, value, lock_));
-        made->defaultValue = initial;
-        return made;
+    const auto create = [&](ValueRow::Kind kind, double& value, double initial) {
+        return CreateValue(kind, 0, 1, initial, LinkGuarded(*this, value, lock_));
     };
     const auto note = [&](int32_t& value, int initial) {
         auto made = std::make_unique<TwValueNumber<int32_t>>(LinkGuarded(*this, value, lock_), 0, 127);
@@ -86,18 +84,16 @@ void TwMIDIResetProcessorEditor::AddValues(TwValueControlKind kind) {
     };
     add("MinVelocity", "Min velocity",
         "<name>Min velocity</name> defines the minimum velocity to reset the oscillator.",
-        velocity(settings_.minVelocity, 0));
+        create(ValueRow::Percents, settings_.minVelocity, 0));
     add("MaxVelocity", "Max velocity",
         "<name>Max velocity</name> defines the maximum velocity to reset the oscillator.",
-        velocity(settings_.maxVelocity, 1));
+        create(ValueRow::Percents, settings_.maxVelocity, 1));
     add("MinNote", "Min note", "<name>Min note</name> defines the minimum note to reset the oscillator.",
         note(settings_.lowestKey, 0));
     add("MaxNote", "Max note", "<name>Max note</name> defines the maximum note to reset the oscillator.",
         note(settings_.highestKey, 127));
-    auto phase = std::make_unique<TwValueDegreesFrom01>(LinkGuarded(*this, settings_.phase, lock_));
-    phase->defaultValue = 0;
     add("Phase", "Phase", "<name>Phase</name> defines the initial oscillator phase after a reset.",
-        std::move(phase));
+        create(ValueRow::Degrees, settings_.phase, 0));
 
     auto* const channel = new TwSwitcher(
         this, "Channel",

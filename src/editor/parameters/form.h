@@ -94,7 +94,8 @@ struct ValueRow {
 /// With the variable that it changes.
 template<class Settings> struct SettingRow : ValueRow { double Settings::*setting; };
 
-std::unique_ptr<TwValue> CreateValue(const ValueRow& row, const TwLinkedValue<double>& link);
+std::unique_ptr<TwValue> CreateValue(ValueRow::Kind kind, double minimum, double maximum, double initial,
+                                     const TwLinkedValue<double>& link);
 TwControlValue* AddValueRow(TwControl* parent, TwValueControlKind kind, const ValueRow& row,
                             const TwLinkedValue<double>& link);
 

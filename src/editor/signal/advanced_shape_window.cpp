@@ -98,8 +98,7 @@ void TwSignalGeneratorEditorAdvanced::AddHarmonics() {
     for (int i = 0; i < int(std::size(generator_.harmonicAmplitude)); ++i) {
         const TwString number = TwString::FromInt64(i + 2);
         const auto create = [&](ValueRow::Kind kind, double minimum, double& value) {
-            return CreateValue({nullptr, nullptr, nullptr, kind, minimum, 1, 0},
-                               LinkGuarded(*panel, value, generator_.lock));
+            return CreateValue(kind, minimum, 1, 0, LinkGuarded(*panel, value, generator_.lock));
         };
         AddValue(CreateValueControl(panel, TwValueControlKind::Tracker, TextContent(number), number,
                                     create(ValueRow::Percents, -1, generator_.harmonicAmplitude[i])));
