@@ -16,8 +16,7 @@ public:
     using Processor = TwDynamicsProcessorFollower::TwAttackReleaseProcessor;
 
     /// The settings belong to the caller, and may be in use by the audio thread under the processor's lock.
-    TwDynamicsProcessorAdvancedSettings(TwWindow& owner, const TwString& name, const TwString& title,
-                                        Processor& processor, TwFollowerSettings& follower,
+    TwDynamicsProcessorAdvancedSettings(TwWindow& owner, Processor& processor, TwFollowerSettings& follower,
                                         TwSideChainSettings& sideChain);
 
     /// After the settings have changed elsewhere.

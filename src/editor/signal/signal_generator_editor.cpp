@@ -192,7 +192,7 @@ void TwSignalGeneratorEditor::AddNormalPage(TwValueControlKind kind, bool isWide
                                    "as a sample of your own or harmonics.",
                                    [this] { OpenAdvanced(); }));
 
-    auto* const viewer = new TwSignalGeneratorViewer(page, "Viewer", generator_);
+    auto* const viewer = new TwSignalGeneratorViewer(page, generator_);
     viewer->OnNotify.Connect<&TwSignalGeneratorEditor::OnChangeOf<Change::Phase>>(this);
     viewer->OnRightClick.Connect<&TwSignalGeneratorEditor::OnViewerRightClick>(this);
     page->SetClientControl(viewer);
@@ -385,7 +385,7 @@ void TwSignalGeneratorEditor::OpenHarmonicsGenerator() {
 }
 
 void TwSignalGeneratorEditor::EditSteps() {
-    steps_ = std::make_unique<TwStepSequencerEditor>(GetWindow(), "StepSequencerEditor", *CopySettings());
+    steps_ = std::make_unique<TwStepSequencerEditor>(GetWindow(), *CopySettings());
     steps_->OnNotify.Connect<&TwSignalGeneratorEditor::OnStepsChanged>(this);
     steps_->ShowWindow();
 }

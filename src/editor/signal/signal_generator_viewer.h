@@ -7,7 +7,7 @@
 /// whoever listens updates the generator. Escape takes it back.
 class TwSignalGeneratorViewer : public TwControl {
 public:
-    TwSignalGeneratorViewer(TwControl* parent, const TwString& name, TwSignalGenerator& generator);
+    TwSignalGeneratorViewer(TwControl* parent, TwSignalGenerator& generator);
 
     bool canShiftPhase = true;
 

@@ -19,8 +19,7 @@ public:
 
     /// With `curve`, steps are plain levels in its range, on its base and beside its scale. Otherwise they go
     /// from -1 to 1 and have shapes.
-    TwStepSequencerEditor(TwWindow& owner, const TwString& name, const Settings& steps,
-                          const TwEnvelopeGraph* curve = nullptr);
+    TwStepSequencerEditor(TwWindow& owner, const Settings& steps, const TwEnvelopeGraph* curve = nullptr);
 
     const Settings& GetSteps() const { return steps_; }
     /// Gives their owner what the user has changed since the last time. Others may have changed the rest.

@@ -21,8 +21,7 @@ TEST_F(DetectorWindow, ShapesAreDrawnForCustomModes) {
     gui.Connect();
     window.OpenInside(1);
     follower.releaseMode = processor.CustomLogarithmic;
-    TwDynamicsProcessorAdvancedSettings editor(window, "AdvancedDetectorSettings", "Advanced settings",
-                                               processor, follower, sideChain);
+    TwDynamicsProcessorAdvancedSettings editor(window, processor, follower, sideChain);
     editor.OnNotify.Connect<&DetectorWindow::OnChanged>(this);
     editor.ShowWindow();
     gui.Pump();
@@ -64,8 +63,7 @@ TEST_F(DetectorWindow, FitsLowScreens) {
     int usual = 0;
     for (const int missing : {0, 100}) {
         if (missing) display.monitors = {{0, 0, 1919, usual - missing - 1}};
-        TwDynamicsProcessorAdvancedSettings editor(window, "AdvancedDetectorSettings", "Advanced settings",
-                                                   processor, follower, sideChain);
+        TwDynamicsProcessorAdvancedSettings editor(window, processor, follower, sideChain);
         editor.ShowWindow();
         gui.Pump();
         if (!missing) usual = editor.GetSize().y;

@@ -32,7 +32,7 @@ protected:
 };
 
 TEST_F(StepSequencer, StepsAreDrawnWithTheChosenShapeUntilCancel) {
-    Show(std::make_unique<TwStepSequencerEditor>(window, "Steps", steps));
+    Show(std::make_unique<TwStepSequencerEditor>(window, steps));
     Click("Type7");
     auto& graph = Find<TwGraphEditor>(*editor, {"graph"});
     EXPECT_EQ(graph.axisX.ticks.size(), 9u);
@@ -74,7 +74,7 @@ TEST_F(StepSequencer, StepsAreDrawnWithTheChosenShapeUntilCancel) {
 
 TEST_F(StepSequencer, PresetsHoldAnything) {
     TwEnvelopeGraph curve;
-    Show(std::make_unique<TwStepSequencerEditor>(window, "Steps", steps, &curve));
+    Show(std::make_unique<TwStepSequencerEditor>(window, steps, &curve));
     TwXMLItem preset;
     preset.SetAttribute("Count", "99");
     preset.SetAttribute("Item0", "-7");
@@ -140,7 +140,7 @@ TEST_F(StepSequencer, StepsOfACurveHaveItsScaleAndItsBase) {
 }
 
 TEST_F(StepSequencer, CancelLeavesTheStepsThatAPresetHasBrought) {
-    Show(std::make_unique<TwStepSequencerEditor>(window, "Steps", steps));
+    Show(std::make_unique<TwStepSequencerEditor>(window, steps));
     Click("RandomValues");
     steps.stepCount = 5;
     std::ranges::fill(steps.stepValues, 0.25f);
@@ -153,7 +153,7 @@ TEST_F(StepSequencer, CancelLeavesTheStepsThatAPresetHasBrought) {
 }
 
 TEST_F(StepSequencer, EscapeLeavesTheShapesThatAPresetBroughtDuringTheStroke) {
-    Show(std::make_unique<TwStepSequencerEditor>(window, "Steps", steps));
+    Show(std::make_unique<TwStepSequencerEditor>(window, steps));
     auto& graph = Find<TwGraphEditor>(*editor, {"graph"});
     const TwVector2DT<int> origin = graph.GetWindowOrigin();
     const TwRect& plot = graph.GetPlot();
@@ -171,7 +171,7 @@ TEST_F(StepSequencer, EscapeLeavesTheShapesThatAPresetBroughtDuringTheStroke) {
 }
 
 TEST_F(StepSequencer, GivesOnlyWhatTheUserHasChanged) {
-    Show(std::make_unique<TwStepSequencerEditor>(window, "Steps", steps));
+    Show(std::make_unique<TwStepSequencerEditor>(window, steps));
     steps.stepValues[1] = 0.25f; // a preset has come a moment before
     Find<TwControlValue>(*editor, {"Count"}).SetNormalized(1);
     editor->Store(steps);
@@ -180,7 +180,7 @@ TEST_F(StepSequencer, GivesOnlyWhatTheUserHasChanged) {
 }
 
 TEST_F(StepSequencer, ShowsWhatOthersChange) {
-    Show(std::make_unique<TwStepSequencerEditor>(window, "Steps", steps));
+    Show(std::make_unique<TwStepSequencerEditor>(window, steps));
     steps.stepBaseLowest = !steps.stepBaseLowest;
     editor->SetSteps(steps);
     gui.Pump();
