@@ -36,7 +36,7 @@ private:
     struct Projection {
         Parameter::Index phase, interval;
         TwRelaxed<bool> TwLFO::*enabled;
-        TwString help;
+        TwString source; // of what is projected
     };
 
     TwContainer* AddPage(const TwString& name, const TwString& help);
