@@ -120,7 +120,10 @@ void MultiParameterWindow::AddGlobal() {
     append(AddButton(global, "SetDefault", MakeLabel("Set current value as default"),
                      "<name>Set current value as default</name> stores the current value as the default one "
                      "for the multiparameter.",
-                     [this] { SetDefault(); }));
+                     [this] {
+                         parameter_.value.defaultValue = parameter_.value.Get();
+                         RefreshStrip();
+                     }));
     append(AddButton(global, "Info", MakeLabel("Edit information about the multiparameter"),
                      "<name>Edit information about the multiparameter</name> lets you write down what it is "
                      "for. F1 at its slider in the main window shows that.",
@@ -135,9 +138,8 @@ TwString MultiParameterWindow::Read(const TwString& text) {
 void MultiParameterWindow::ShowMode() {
     const int mode = parameter_.mode;
     switchTime_->SetEnabled(mode == TwMultiParameter::Switch || mode == TwMultiParameter::Trigger);
-    const bool hasBanks = mode == TwMultiParameter::Banks;
     banks_->Refresh();
-    targets_->ShowPage(hasBanks ? banks_ : nullptr);
+    targets_->ShowPage(mode == TwMultiParameter::Banks ? banks_ : nullptr);
 }
 
 void MultiParameterWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
@@ -164,11 +166,6 @@ void MultiParameterWindow::OnNameChanged() {
 
 void MultiParameterWindow::OnModeChanged() {
     ShowMode();
-    RefreshStrip();
-}
-
-void MultiParameterWindow::SetDefault() {
-    parameter_.value.defaultValue = parameter_.value.Get();
     RefreshStrip();
 }
 

@@ -35,7 +35,6 @@ private:
     void OnCopy();
     void OnPaste() { tasks_.Start(Paste()); }
     TwTask<> Paste();
-    void SetDefault();
     void EditInfo();
     void RefreshStrip() { frame_.ui.Refresh(TwUILink::MultiParameterControls); }
 
