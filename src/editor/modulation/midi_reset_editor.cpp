@@ -74,7 +74,7 @@ void TwMIDIResetProcessorEditor::AddValues(TwValueControlKind kind) {
         if (kind == TwValueControlKind::Tracker) MakeRoomForValue(*control);
         values_.push_back(control);
     };
-    const auto create = [&](ValueRow::Kind kind, double& value, double initial) {
+    const auto create = [&](ValueKind kind, double& value, double initial) {
         return CreateValue(kind, 0, 1, initial, LinkGuarded(*this, value, lock_));
     };
     const auto note = [&](int32_t& value, int initial) {
@@ -84,16 +84,16 @@ void TwMIDIResetProcessorEditor::AddValues(TwValueControlKind kind) {
     };
     add("MinVelocity", "Min velocity",
         "<name>Min velocity</name> defines the minimum velocity to reset the oscillator.",
-        create(ValueRow::Percents, settings_.minVelocity, 0));
+        create(ValueKind::Percents, settings_.minVelocity, 0));
     add("MaxVelocity", "Max velocity",
         "<name>Max velocity</name> defines the maximum velocity to reset the oscillator.",
-        create(ValueRow::Percents, settings_.maxVelocity, 1));
+        create(ValueKind::Percents, settings_.maxVelocity, 1));
     add("MinNote", "Min note", "<name>Min note</name> defines the minimum note to reset the oscillator.",
         note(settings_.lowestKey, 0));
     add("MaxNote", "Max note", "<name>Max note</name> defines the maximum note to reset the oscillator.",
         note(settings_.highestKey, 127));
     add("Phase", "Phase", "<name>Phase</name> defines the initial oscillator phase after a reset.",
-        create(ValueRow::Degrees, settings_.phase, 0));
+        create(ValueKind::Degrees, settings_.phase, 0));
 
     auto* const channel = new TwSwitcher(
         this, "Channel",

@@ -58,7 +58,7 @@ void SetContentsEnabled(TwControl& panel, bool enabled) {
     if (std::exchange(panel.passesEnabled, enabled) != enabled) panel.Relayout();
 }
 
-std::unique_ptr<TwValue> CreateValue(ValueRow::Kind kind, double minimum, double maximum, double initial,
+std::unique_ptr<TwValue> CreateValue(ValueKind kind, double minimum, double maximum, double initial,
                                      const TwLinkedValue<double>& link) {
     const auto create = [&]<class Value>(std::unique_ptr<Value> value, double increment,
                                          double maxIncrement) {
@@ -67,21 +67,14 @@ std::unique_ptr<TwValue> CreateValue(ValueRow::Kind kind, double minimum, double
         return value;
     };
     switch (kind) {
-    case ValueRow::Percents: return create(std::make_unique<TwValuePercents>(link, minimum, maximum), 0, 0);
-    case ValueRow::Degrees:
+    case ValueKind::Percents: return create(std::make_unique<TwValuePercents>(link, minimum, maximum), 0, 0);
+    case ValueKind::Degrees:
         return create(std::make_unique<TwValueDegreesFrom01>(link, minimum, maximum), 0, 0);
-    case ValueRow::Volume:
+    case ValueKind::Volume:
         return create(std::make_unique<TwValueVolume>(link, minimum, maximum), 0.0004, 0.1);
-    case ValueRow::Time: break;
+    case ValueKind::Time: break;
     }
     // Short times are the ones that matter.
     return std::make_unique<TwValueScalePower<4>>(
         create(std::make_unique<TwValueTimeMS>(link, minimum, maximum), 0.001, 0.01));
-}
-
-TwControlValue* AddValueRow(TwControl* parent, TwValueControlKind kind, const ValueRow& row,
-                            const TwLinkedValue<double>& link) {
-    return AddValue(parent, kind, TwString::Literal(row.name), TwString::Literal(row.caption),
-                    TwString::Literal(row.help),
-                    CreateValue(row.kind, row.minimum, row.maximum, row.initial, link));
 }

@@ -82,26 +82,23 @@ template<class T> TwLinkedValue<T> LinkGuarded(TwControl& user, T& variable, TwS
     return LinkGuardedAs<T>(user, variable, lock);
 }
 
-/// Values as a table.
-struct ValueRow {
-    enum Kind : uint8_t { Percents, Degrees, Time, Volume };
+enum class ValueKind : uint8_t { Percents, Degrees, Time, Volume };
+std::unique_ptr<TwValue> CreateValue(ValueKind kind, double minimum, double maximum, double initial,
+                                     const TwLinkedValue<double>& link);
 
+/// Values as a table, each with the variable that it changes.
+template<class Settings> struct SettingRow {
     const char *name, *caption, *help;
-    Kind kind;
+    ValueKind kind;
     double minimum, maximum, initial;
+    double Settings::*setting;
 };
 
-/// With the variable that it changes.
-template<class Settings> struct SettingRow : ValueRow { double Settings::*setting; };
-
-std::unique_ptr<TwValue> CreateValue(ValueRow::Kind kind, double minimum, double maximum, double initial,
-                                     const TwLinkedValue<double>& link);
-TwControlValue* AddValueRow(TwControl* parent, TwValueControlKind kind, const ValueRow& row,
-                            const TwLinkedValue<double>& link);
-
-template<class Settings, size_t Count, class Added>
-void AddSettingRows(TwControl* parent, TwValueControlKind kind, const SettingRow<Settings> (&rows)[Count],
-                    Settings& settings, TwSynchronizer* const& lock, const Added& added) {
-    for (const SettingRow<Settings>& row : rows)
-        added(AddValueRow(parent, kind, row, LinkGuarded(*parent, settings.*row.setting, lock)));
+template<class Settings>
+TwControlValue* AddSetting(TwControl* parent, TwValueControlKind kind, const SettingRow<Settings>& row,
+                           std::type_identity_t<Settings>& settings, TwSynchronizer* const& lock) {
+    return AddValue(parent, kind, TwString::Literal(row.name), TwString::Literal(row.caption),
+                    TwString::Literal(row.help),
+                    CreateValue(row.kind, row.minimum, row.maximum, row.initial,
+                                LinkGuarded(*parent, settings.*row.setting, lock)));
 }

@@ -19,56 +19,46 @@ struct Stage {
 };
 using Settings = TwADSRSettings;
 constexpr Stage Stages[] = {
-    {{{"Delay", "Delay", "<name>Delay</name> defines how long the envelope waits before it begins.",
-       ValueRow::Time, 0, Longest, 0},
-      &Settings::delay}},
-    {{{"Attack", "Attack", "<name>Attack</name> defines how long the envelope takes to rise to its peak.",
-       ValueRow::Time, 0, Longest, 0.01},
-      &Settings::attack},
+    {{"Delay", "Delay", "<name>Delay</name> defines how long the envelope waits before it begins.",
+      ValueKind::Time, 0, Longest, 0, &Settings::delay}},
+    {{"Attack", "Attack", "<name>Attack</name> defines how long the envelope takes to rise to its peak.",
+      ValueKind::Time, 0, Longest, 0.01, &Settings::attack},
      true},
-    {{{"AttackShape", "Attack shape",
-       "<name>Attack shape</name> bends the attack. Above 0%, it rises quickly at first, below 0% slowly.",
-       ValueRow::Percents, -1, 1, 0},
-      &Settings::attackShape},
+    {{"AttackShape", "Attack shape",
+      "<name>Attack shape</name> bends the attack. Above 0%, it rises quickly at first, below 0% slowly.",
+      ValueKind::Percents, -1, 1, 0, &Settings::attackShape},
      false,
      "Shape"},
-    {{{"Hold", "Hold", "<name>Hold</name> defines how long the envelope stays at its peak.", ValueRow::Time,
-       0, Longest, 0},
-      &Settings::hold}},
-    {{{"Decay", "Decay",
-       "<name>Decay</name> defines how long the envelope takes to fall from its peak to "
-       "<reference>Sustain</reference>.",
-       ValueRow::Time, 0, Longest, 0.01},
-      &Settings::decay},
+    {{"Hold", "Hold", "<name>Hold</name> defines how long the envelope stays at its peak.", ValueKind::Time,
+      0, Longest, 0, &Settings::hold}},
+    {{"Decay", "Decay",
+      "<name>Decay</name> defines how long the envelope takes to fall from its peak to "
+      "<reference>Sustain</reference>.",
+      ValueKind::Time, 0, Longest, 0.01, &Settings::decay},
      true},
-    {{{"DecayShape", "Decay shape",
-       "<name>Decay shape</name> bends the decay. Above 0%, it falls slowly at first, below 0% quickly.",
-       ValueRow::Percents, -1, 1, 0},
-      &Settings::decayShape},
+    {{"DecayShape", "Decay shape",
+      "<name>Decay shape</name> bends the decay. Above 0%, it falls slowly at first, below 0% quickly.",
+      ValueKind::Percents, -1, 1, 0, &Settings::decayShape},
      false,
      "Shape"},
-    {{{"Sustain", "Sustain",
-       "<name>Sustain</name> defines the level that stays until the note ends. -6 dB is half of the way.",
-       ValueRow::Volume, 0, 1, 0.5},
-      &Settings::sustain},
+    {{"Sustain", "Sustain",
+      "<name>Sustain</name> defines the level that stays until the note ends. -6 dB is half of the way.",
+      ValueKind::Volume, 0, 1, 0.5, &Settings::sustain},
      true},
-    {{{"Release", "Release",
-       "<name>Release</name> defines how long the envelope takes to fall to 0% when the note has ended. "
-       "Short notes go through attack and decay first.",
-       ValueRow::Time, 0, Longest, 0.05},
-      &Settings::release},
+    {{"Release", "Release",
+      "<name>Release</name> defines how long the envelope takes to fall to 0% when the note has ended. "
+      "Short notes go through attack and decay first.",
+      ValueKind::Time, 0, Longest, 0.05, &Settings::release},
      true},
-    {{{"ReleaseShape", "Release shape",
-       "<name>Release shape</name> bends the release. Above 0%, it falls slowly at first, below 0% quickly.",
-       ValueRow::Percents, -1, 1, 0},
-      &Settings::releaseShape},
+    {{"ReleaseShape", "Release shape",
+      "<name>Release shape</name> bends the release. Above 0%, it falls slowly at first, below 0% quickly.",
+      ValueKind::Percents, -1, 1, 0, &Settings::releaseShape},
      false,
      "Shape"},
-    {{{"Smoothing", "Smoothing",
-       "<name>Smoothing</name> rounds the corners of the envelope. Without <reference>Hold</reference>, that "
-       "lowers its peak.",
-       ValueRow::Percents, 0, 1, 0},
-      &Settings::smoothing}}};
+    {{"Smoothing", "Smoothing",
+      "<name>Smoothing</name> rounds the corners of the envelope. Without <reference>Hold</reference>, that "
+      "lowers its peak.",
+      ValueKind::Percents, 0, 1, 0, &Settings::smoothing}}};
 
 /// As the graph shows it, over a range of 1.
 void Scale(TwEnvelope& curve) {
@@ -116,8 +106,7 @@ void TwADSREditor::AddPage(Page& page, const TwString& name) {
 
 void TwADSREditor::AddValue(TwControl* parent, TwValueControlKind kind,
                             const SettingRow<TwADSRSettings>& row) {
-    TwControlValue* const control =
-        AddValueRow(parent, kind, row, LinkGuarded(*parent, envelope_.*row.setting, envelope_.lock));
+    TwControlValue* const control = AddSetting(parent, kind, row, envelope_, envelope_.lock);
     control->minimalClientSize.y = 18;
     control->SetLeastSize();
     control->OnNotify.Connect<&TwADSREditor::OnValueChanged>(this);

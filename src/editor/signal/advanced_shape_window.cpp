@@ -15,26 +15,22 @@ namespace {
 using Settings = TwSignalGeneratorSettings;
 
 constexpr SettingRow<Settings> SampleRows[] = {
-    {{"Depth", "Depth", "<name>Depth</name> mixes in the sample. At 100%, there is nothing else.",
-      ValueRow::Percents, 0, 1, 0},
-     &Settings::customSampleDepth}};
+    {"Depth", "Depth", "<name>Depth</name> mixes in the sample. At 100%, there is nothing else.",
+     ValueKind::Percents, 0, 1, 0, &Settings::customSampleDepth}};
 constexpr SettingRow<Settings> ShapeRows[] = {
-    {{"Phase", "Phase", "<name>Phase</name> moves the beginning of the shape.", ValueRow::Degrees, -1, 1, 0},
+    {"Phase", "Phase", "<name>Phase</name> moves the beginning of the shape.", ValueKind::Degrees, -1, 1, 0,
      &Settings::phase},
-    {{"Skew", "Skew",
-      "<name>Skew</name> moves the middle of each half of the shape: outwards above 0%, inwards below 0%.",
-      ValueRow::Percents, -1, 1, 0},
-     &Settings::skew},
-    {{"FullSkew", "Full skew",
-      "<name>Full skew</name> squeezes the whole shape towards its end above 0%, towards its beginning below "
-      "0%.",
-      ValueRow::Percents, -1, 1, 0},
-     &Settings::fullSkew},
-    {{"Halve", "Halve",
-      "<name>Halve</name> makes the first half of the shape longer above 0%, the second one below 0%. At "
-      "100% and -100%, there is only one half left.",
-      ValueRow::Percents, -1, 1, 0},
-     &Settings::halve}};
+    {"Skew", "Skew",
+     "<name>Skew</name> moves the middle of each half of the shape: outwards above 0%, inwards below 0%.",
+     ValueKind::Percents, -1, 1, 0, &Settings::skew},
+    {"FullSkew", "Full skew",
+     "<name>Full skew</name> squeezes the whole shape towards its end above 0%, towards its beginning below "
+     "0%.",
+     ValueKind::Percents, -1, 1, 0, &Settings::fullSkew},
+    {"Halve", "Halve",
+     "<name>Halve</name> makes the first half of the shape longer above 0%, the second one below 0%. At "
+     "100% and -100%, there is only one half left.",
+     ValueKind::Percents, -1, 1, 0, &Settings::halve}};
 
 } // namespace
 
@@ -49,17 +45,18 @@ TwSignalGeneratorEditorAdvanced::TwSignalGeneratorEditorAdvanced(TwWindow& owner
     panels_ = scroller->GetContainer();
     (new TwLayoutTop(this))->AppendControl(scroller);
 
-    const auto add = [this](TwControlValue* value) { AddValue(value); };
+    const auto add = [&](TwPanel* panel, const SettingRow<Settings>& row) {
+        AddValue(AddSetting(panel, TwValueControlKind::Tracker, row, generator, generator.lock));
+    };
     customSample_ = AddPanel("CustomSample", "Custom sample",
                              "<name>Custom sample panel</name> contains parameters of the custom sample you "
                              "can load and mix with the other sources.");
     customSample_->AddCaptionButton("Load", MakeLabel("Load sample"))
         .OnClick.Connect<&TwSignalGeneratorEditorAdvanced::OnLoadSample>(this);
-    AddSettingRows<Settings>(customSample_, TwValueControlKind::Tracker, SampleRows, generator,
-                             generator.lock, add);
+    for (const auto& row : SampleRows) add(customSample_, row);
     TwPanel* const shape = AddPanel(
         "Shape", "Shape", "<name>Shape panel</name> contains parameters modifying the shape of the signal.");
-    AddSettingRows<Settings>(shape, TwValueControlKind::Tracker, ShapeRows, generator, generator.lock, add);
+    for (const auto& row : ShapeRows) add(shape, row);
     AddHarmonics();
 
     auto* const row = new TwLayoutHorizontal(this);
@@ -97,13 +94,13 @@ void TwSignalGeneratorEditorAdvanced::AddHarmonics() {
     auto* const grid = new TwLayoutGrid(panel, 3);
     for (int i = 0; i < int(std::size(generator_.harmonicAmplitude)); ++i) {
         const TwString number = TwString::FromInt64(i + 2);
-        const auto create = [&](ValueRow::Kind kind, double minimum, double& value) {
+        const auto create = [&](ValueKind kind, double minimum, double& value) {
             return CreateValue(kind, minimum, 1, 0, LinkGuarded(*panel, value, generator_.lock));
         };
         AddValue(CreateValueControl(panel, TwValueControlKind::Tracker, TextContent(number), number,
-                                    create(ValueRow::Percents, -1, generator_.harmonicAmplitude[i])));
-        auto* const phase =
-            new TwTracker(panel, number + "phase", create(ValueRow::Degrees, 0, generator_.harmonicPhase[i]));
+                                    create(ValueKind::Percents, -1, generator_.harmonicAmplitude[i])));
+        auto* const phase = new TwTracker(panel, number + "phase",
+                                          create(ValueKind::Degrees, 0, generator_.harmonicPhase[i]));
         grid->AppendControl(phase);
         AddValue(phase);
     }

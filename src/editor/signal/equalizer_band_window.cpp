@@ -166,7 +166,7 @@ void TwEqualizerBandWindow::AddHarmonics() {
         "will have the same gain as the original band. A lower value makes higher harmonics have lower gain. "
         "Negative depth makes the gains alternate between positive and negative and is particularly useful "
         "for creative effects.",
-        CreateValue(ValueRow::Percents, -1, 1, 0, link(band_.harmonicsDepth)));
+        CreateValue(ValueKind::Percents, -1, 1, 0, link(band_.harmonicsDepth)));
     AddValue(panel, "Semitones", "Semitones",
              "<name>Semitones</name> defines the distance between the harmonics. For a band at 100 Hz and 12 "
              "semitones (the default), the first harmonic is at 200 Hz, 12 semitones higher, the second at "

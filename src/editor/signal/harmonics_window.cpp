@@ -18,67 +18,57 @@ namespace {
 using Settings = TwSignalGeneratorSettings;
 
 constexpr SettingRow<Settings> GeneratorRows[] = {
-    {{"Harmonicity", "Harmonicity",
-      "<name>Harmonicity</name> controls the balance between harmonics that sound natural and those that "
-      "sound dissonant, in spite of their name. The 1st harmonic is the fundamental. The 2nd and the 4th, "
-      "one and two octaves above it, sound most natural. The 3rd, an octave and a fifth above, is a little "
-      "less so. The 5th, two octaves and a major third above, can sound dissonant in minor keys, and many of "
-      "the higher ones make a timbre ring.<p>At 100%, little more than octaves and fifths is left. The lower "
-      "the value, the more dissonant harmonics there are, and at 0% all are allowed. Below 0%, dissonant "
-      "ones are preferred, for ringing timbres.",
-      ValueRow::Percents, -1, 1, 0.5},
-     &Settings::harmonicity},
-    {{"Slope", "Slope",
-      "<name>Slope</name> defines how strong higher harmonics are compared to lower ones. At 0%, they are "
-      "equally strong. Values below 0%, which are the usual ones, make the sound darker, values above 0% "
-      "make it brighter. The latter favor the highest of 256 harmonics, so raise "
-      "<reference>Count</reference> to hear them.",
-      ValueRow::Percents, -1, 1, -0.5},
-     &Settings::slope},
-    {{"Fullness", "Fullness",
-      "<name>Fullness</name> controls the number of generated harmonics. With values around 0% the resulting "
-      "timbres will contain only a few harmonics, making the sound clear. Higher values increase the number "
-      "of harmonics, making the timbre rich.",
-      ValueRow::Percents, 0, 1, 0.5},
-     &Settings::fullness},
-    {{"FundamentalMinimum", "Fundamental minimum",
-      "<name>Fundamental minimum</name> controls the minimum level of the fundamental (1st harmonic). Most "
-      "sounds have the fundamental very strong, as it carries the pitch.",
-      ValueRow::Percents, 0, 1, 0.75},
-     &Settings::fundamentalMinimum}};
+    {"Harmonicity", "Harmonicity",
+     "<name>Harmonicity</name> controls the balance between harmonics that sound natural and those that "
+     "sound dissonant, in spite of their name. The 1st harmonic is the fundamental. The 2nd and the 4th, "
+     "one and two octaves above it, sound most natural. The 3rd, an octave and a fifth above, is a little "
+     "less so. The 5th, two octaves and a major third above, can sound dissonant in minor keys, and many of "
+     "the higher ones make a timbre ring.<p>At 100%, little more than octaves and fifths is left. The lower "
+     "the value, the more dissonant harmonics there are, and at 0% all are allowed. Below 0%, dissonant "
+     "ones are preferred, for ringing timbres.",
+     ValueKind::Percents, -1, 1, 0.5, &Settings::harmonicity},
+    {"Slope", "Slope",
+     "<name>Slope</name> defines how strong higher harmonics are compared to lower ones. At 0%, they are "
+     "equally strong. Values below 0%, which are the usual ones, make the sound darker, values above 0% "
+     "make it brighter. The latter favor the highest of 256 harmonics, so raise "
+     "<reference>Count</reference> to hear them.",
+     ValueKind::Percents, -1, 1, -0.5, &Settings::slope},
+    {"Fullness", "Fullness",
+     "<name>Fullness</name> controls the number of generated harmonics. With values around 0% the resulting "
+     "timbres will contain only a few harmonics, making the sound clear. Higher values increase the number "
+     "of harmonics, making the timbre rich.",
+     ValueKind::Percents, 0, 1, 0.5, &Settings::fullness},
+    {"FundamentalMinimum", "Fundamental minimum",
+     "<name>Fundamental minimum</name> controls the minimum level of the fundamental (1st harmonic). Most "
+     "sounds have the fundamental very strong, as it carries the pitch.",
+     ValueKind::Percents, 0, 1, 0.75, &Settings::fundamentalMinimum}};
 
 constexpr SettingRow<Settings> PostProcessorRows[] = {
-    {{"Sharpen", "Sharpen",
-      "<name>Sharpen</name> is a sort of soft compression/expanding unit. Values below 0% increase the level "
-      "of silent harmonics, while values above 0% decrease their level.",
-      ValueRow::Percents, -1, 1, 0},
-     &Settings::postSharpen},
-    {{"Noise", "Noise",
-      "<name>Noise</name> defines the amount of noise added to the timbre. Noise can make the results dirty, "
-      "providing much richer timbres.",
-      ValueRow::Percents, 0, 1, 0},
-     &Settings::postNoise},
-    {{"Clean", "Clean",
-      "<name>Clean</name> controls the threshold of a gate. It basically attenuates or removes harmonics "
-      "below this level, making the output cleaner.",
-      ValueRow::Percents, 0, 1, 0},
-     &Settings::postClean},
-    {{"Compress", "Compress",
-      "<name>Compress</name> makes the quiet harmonics louder and leaves the loud ones as they are.",
-      ValueRow::Percents, 0, 1, 0},
-     &Settings::postCompress},
-    {{"Harmonize", "Harmonize",
-      "<name>Harmonize</name> creates additional higher harmonics from existing ones. This is especially "
-      "useful to transform rich, dirty, disharmonic timbres into similarly rich but more harmonic timbres.",
-      ValueRow::Percents, 0, 1, 0},
-     &Settings::postHarmonize}};
+    {"Sharpen", "Sharpen",
+     "<name>Sharpen</name> is a sort of soft compression/expanding unit. Values below 0% increase the level "
+     "of silent harmonics, while values above 0% decrease their level.",
+     ValueKind::Percents, -1, 1, 0, &Settings::postSharpen},
+    {"Noise", "Noise",
+     "<name>Noise</name> defines the amount of noise added to the timbre. Noise can make the results dirty, "
+     "providing much richer timbres.",
+     ValueKind::Percents, 0, 1, 0, &Settings::postNoise},
+    {"Clean", "Clean",
+     "<name>Clean</name> controls the threshold of a gate. It basically attenuates or removes harmonics "
+     "below this level, making the output cleaner.",
+     ValueKind::Percents, 0, 1, 0, &Settings::postClean},
+    {"Compress", "Compress",
+     "<name>Compress</name> makes the quiet harmonics louder and leaves the loud ones as they are.",
+     ValueKind::Percents, 0, 1, 0, &Settings::postCompress},
+    {"Harmonize", "Harmonize",
+     "<name>Harmonize</name> creates additional higher harmonics from existing ones. This is especially "
+     "useful to transform rich, dirty, disharmonic timbres into similarly rich but more harmonic timbres.",
+     ValueKind::Percents, 0, 1, 0, &Settings::postHarmonize}};
 
 constexpr SettingRow<Settings> AnalyzerRows[] = {
-    {{"SampleRatio", "Sample ratio",
-      "<name>Sample ratio</name> controls the ratio between the harmonics generator and the sample analyzer. "
-      "At 0%, you hear only the generator; at 100%, only the sample.",
-      ValueRow::Percents, 0, 1, 1},
-     &Settings::sampleRatio}};
+    {"SampleRatio", "Sample ratio",
+     "<name>Sample ratio</name> controls the ratio between the harmonics generator and the sample analyzer. "
+     "At 0%, you hear only the generator; at 100%, only the sample.",
+     ValueKind::Percents, 0, 1, 1, &Settings::sampleRatio}};
 
 } // namespace
 
@@ -127,11 +117,12 @@ TwSignalGeneratorEditorHarmonicsGenerator::TwSignalGeneratorEditorHarmonicsGener
     scroller->FitScreen();
 }
 
-template<size_t Count> TwPanel* TwSignalGeneratorEditorHarmonicsGenerator::AddPanel(
+TwPanel* TwSignalGeneratorEditorHarmonicsGenerator::AddPanel(
     TwControl* parent, const TwString& name, const TwString& caption, const TwString& help,
-    TwValueControlKind kind, const SettingRow<TwSignalGeneratorSettings> (&rows)[Count]) {
+    TwValueControlKind kind, std::span<const SettingRow<TwSignalGeneratorSettings>> rows) {
     TwPanel* const panel = ::AddPanel(parent, name, caption, TwCaptionType::Normal, help);
-    AddSettingRows<Settings>(panel, kind, rows, generator_, generator_.lock, [this](TwControlValue* value) {
+    for (const auto& row : rows) {
+        TwControlValue* const value = AddSetting(panel, kind, row, generator_, generator_.lock);
         value->OnNotify.Connect<&TwSignalGeneratorEditorHarmonicsGenerator::OnParameterChanged>(this);
         value->onHold = [this, value](bool held) {
             const auto present = generator_.Read<TwHarmonicSignalSettings>(generator_);
@@ -139,7 +130,7 @@ template<size_t Count> TwPanel* TwSignalGeneratorEditorHarmonicsGenerator::AddPa
                              : nullptr);
         };
         values_.push_back(value);
-    });
+    }
     return panel;
 }
 

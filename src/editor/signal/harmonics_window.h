@@ -6,6 +6,8 @@
 #include "gui/graphs/marker_graph.h"
 #include "gui/system/task.h"
 
+#include <span>
+
 class TwGraphEditor;
 class TwMultiLineEdit;
 class TwPanel;
@@ -23,9 +25,8 @@ public:
     void Actualise();
 
 private:
-    template<size_t Count> TwPanel* AddPanel(TwControl* parent, const TwString& name, const TwString& caption,
-                                             const TwString& help, TwValueControlKind kind,
-                                             const SettingRow<TwSignalGeneratorSettings> (&rows)[Count]);
+    TwPanel* AddPanel(TwControl* parent, const TwString& name, const TwString& caption, const TwString& help,
+                      TwValueControlKind kind, std::span<const SettingRow<TwSignalGeneratorSettings>> rows);
     void AddAnalyzer();
     TwGraphEditor* AddGraph(TwControl* parent, const TwString& name, const TwString& caption,
                             const TwString& help);

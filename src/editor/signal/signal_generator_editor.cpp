@@ -69,20 +69,17 @@ private:
 constexpr int PresetsId = 100, RandomizeId = 101; // in the menu; lower ones are shapes
 
 constexpr SettingRow<Settings> DepthRows[] = {
-    {{"EnvelopeDepth", "Custom shape",
-      "<name>Custom shape</name> mixes in a curve of your own. Draw it with <reference>Edit</reference>, and "
-      "turn this up: at 0%, the curve changes nothing.",
-      ValueRow::Percents, 0, 1, 0},
-     &Settings::envelopeDepth},
-    {{"StepDepth", "Step sequencer",
-      "<name>Step sequencer</name> mixes in steps. Draw them with <reference>Edit</reference>, and turn this "
-      "up: at 0%, the steps change nothing.",
-      ValueRow::Percents, 0, 1, 0},
-     &Settings::stepDepth},
-    {{"Smoothness", "Smoothness",
-      "<name>Smoothness</name> rounds the edges of the shape, so that nothing jumps.", ValueRow::Percents, 0,
-      1, 0},
-     &Settings::smoothness}};
+    {"EnvelopeDepth", "Custom shape",
+     "<name>Custom shape</name> mixes in a curve of your own. Draw it with <reference>Edit</reference>, and "
+     "turn this up: at 0%, the curve changes nothing.",
+     ValueKind::Percents, 0, 1, 0, &Settings::envelopeDepth},
+    {"StepDepth", "Step sequencer",
+     "<name>Step sequencer</name> mixes in steps. Draw them with <reference>Edit</reference>, and turn this "
+     "up: at 0%, the steps change nothing.",
+     ValueKind::Percents, 0, 1, 0, &Settings::stepDepth},
+    {"Smoothness", "Smoothness",
+     "<name>Smoothness</name> rounds the edges of the shape, so that nothing jumps.", ValueKind::Percents, 0,
+     1, 0, &Settings::smoothness}};
 
 std::unique_ptr<TwValue> CreateShapeValue(const TwLinkedValue<double>& link) {
     auto value = std::make_unique<TwValueStepDouble>(link, 0, SignalShapeCount - 1, 0.01);
@@ -169,8 +166,7 @@ void TwSignalGeneratorEditor::AddNormalPage(TwValueControlKind kind, bool isWide
         }
     };
     const auto addDepth = [&](int row) {
-        return AddValueRow(trackers, kind, DepthRows[row],
-                           LinkGuarded(*trackers, generator_.*DepthRows[row].setting, generator_.lock));
+        return AddSetting(trackers, kind, DepthRows[row], generator_, generator_.lock);
     };
     TwControlValue* const shape =
         CreateValueControl(trackers, kind, MakeLabel("Main shape"), "Shape",
