@@ -21,7 +21,7 @@ OmbrelAudioEffectPlugin::OmbrelAudioEffectPlugin() {
     info.parameterCount = ParameterCount;
     info.specials = specials_;
     info.specialCount = VocoderCurveCount;
-    info.channelNames = info.inputBuses = 2;
+    info.inputBuses = 2;
 }
 
 VocoderParameters OmbrelAudioEffectPlugin::ReadParameters() const {

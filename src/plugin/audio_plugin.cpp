@@ -141,7 +141,7 @@ void TwAudioPlugin::InitProcessing() {
 TwAudioPlugin::Layout TwAudioPlugin::MakeLayout() {
     Layout layout;
     layout.mode = channelMode;
-    layout.channels = std::max(GetOutputChannelCount(), GetProcessingOutputChannelCount());
+    layout.channels = GetProcessingOutputChannelCount();
     layout.hostChannels = GetChannelsInUse();
     layout.inputBuses = std::min(GetInputBusCount(), MaxBuses);
     layout.outputBuses = std::min(GetOutputBusCount(), MaxBuses);

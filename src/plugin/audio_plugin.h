@@ -80,11 +80,11 @@ public:
     int GetUpsamplingFactor() const { return upsamplingFactor_; }
 
     // Channels a bus: those that are handled at all and those that the effect processes.
-    virtual int GetInputChannelCount() const;
-    virtual int GetOutputChannelCount() const;
-    virtual int GetProcessingInputChannelCount() const;
-    virtual int GetProcessingOutputChannelCount() const;
-    virtual int GetInputBusCount() const;
+    int GetInputChannelCount() const;
+    int GetOutputChannelCount() const;
+    int GetProcessingInputChannelCount() const;
+    int GetProcessingOutputChannelCount() const;
+    int GetInputBusCount() const;
     int GetOutputBusCount() const;
     /// In samples of the host.
     int GetLatency();

@@ -55,7 +55,7 @@ TwFrame::TwAudioEffectPluginToAudioPluginAdapter(const TwString& name, TwPluginI
     this->name = name;
     acceptsMIDI = true;
     presetController.source.number = 0;
-    BuildChannelNames(effect.info.channelNames);
+    BuildChannelNames(effect.info.inputBuses);
     if (effect.info.midi) children.Append(effect.info.midi);
     CreateParameters();
     HearEffect();
@@ -78,7 +78,7 @@ void TwFrame::BuildChannelNames(int busCount) {
                 names.Append(bus + (c == 0 ? " L" : " R") + (number.IsEmpty() ? number : " " + number));
         }
     };
-    add(inputNames, "In", {});
+    if (busCount > 0) add(inputNames, "In", {});
     add(outputNames, "Out", {});
     for (int bus = 1; bus < busCount; ++bus)
         add(inputNames, "Sidechain", busCount == 2 ? TwString() : TwString::FromInt32(bus));
@@ -149,10 +149,6 @@ void TwFrame::Initialize() {
     loader.Start();
 }
 
-int TwFrame::GetInputBusCount() const {
-    return std::min(TwAudioPlugin::GetInputBusCount(), effect.info.inputBuses);
-}
-
 // --- Access to the settings --------------------------------------------------------------------------------
 
 TwFrame::SettingsAccess::SettingsAccess(TwFrame& frame, Purpose purpose) : frame_(frame), purpose_(purpose) {
@@ -187,7 +183,7 @@ void TwFrame::StartProcessing() {
     const SetupLocks locks(*this);
     try {
         TwAudioPlugin::InitProcessing();
-        channels_ = GetProcessingInputChannelCount();
+        channels_ = std::max(GetProcessingInputChannelCount(), 1);
         effect.SetFormat(channels_, sampleRate);
         if (NeedsSetup()) TwAudioPlugin::InitProcessing(); // the effect's latency may depend on the format
         meters.input.Prepare(sampleRate);
