@@ -82,7 +82,7 @@ void ActivePresetsView::AddPresets() {
     edit->onClick = [this] { Show(); };
     column->AppendControl(edit);
 
-    for (const TwActivePreset& preset : frame_.activePresets) names_.Append(preset.name);
+    for (const auto& preset : frame_.activePresets) names_.Append(preset.name);
     selector_ =
         new TwSelector(this, "Selector", std::make_unique<TwValueList>(&frame_.currentActivePreset, names_));
     selector_->SetFont(TwStdFont::Bold);

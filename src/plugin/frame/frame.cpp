@@ -144,7 +144,7 @@ void TwFrame::Initialize() {
     UpdateParameterIndices();
     if (effect.info.temporary) ReplaceTemporary(effect.info.temporary);
     const bool hasDefaults = LoadDefaultSettings();
-    activePresets = ReadActivePresets(name);
+    ReadActivePresets();
     if (!hasDefaults) LoadActivePreset();
     loader.Start();
 }

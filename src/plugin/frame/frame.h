@@ -5,7 +5,6 @@
 #include "dsp/dynamics/level_meter.h"
 #include "effect/base/plugin_host.h"
 #include "plugin/audio_plugin.h"
-#include "plugin/frame/active_presets.h"
 #include "plugin/frame/modulator_presets.h"
 #include "plugin/frame/settings_loader.h"
 #include "plugin/modulation/midi_controllers.h"
@@ -141,7 +140,13 @@ public:
     TwModulatorPresets modulatorPresets{*this, modulators};
     TwPresetManager controllerPresets; // sets of MIDI assignments
 
-    std::vector<TwActivePreset> activePresets;
+    /// Complete settings that came with the plug-in, in the user's file "<product>presets.active". Most
+    /// products have none.
+    struct ActivePreset {
+        TwString name;
+        TwXMLItem preset; // as presets/tree.h knows them
+    };
+    std::vector<ActivePreset> activePresets;
     TwRelaxed<int32_t> currentActivePreset = 0;
     /// With active presets, the editor shows little more than them unless this is set.
     TwRelaxed<bool> editActivePresets = false;
@@ -202,6 +207,7 @@ private:
     void UseSettings();
     void StoreControllers(const TwStoreContext& context);
     void StepPresets(int steps, const TwPresets& all);
+    void ReadActivePresets();
 
     void GenerateRandomModulation(const RandomSources& sources);
     void StepPresetsBy(int channel, int source, double value);

@@ -1,4 +1,5 @@
 #include "core/exception.h"
+#include "core/file.h"
 #include "io/configuration.h"
 #include "io/hex_stream.h"
 #include "plugin/frame/frame.h"
@@ -121,6 +122,26 @@ void TwFrame::StepPresets(int steps, const TwPresets& all) {
         StoreSettings({true, own.get()});
     }
     if (presets.LoadNextPreset(steps, all)) beforeFirstPreset_ = std::move(own);
+}
+
+void TwFrame::ReadActivePresets() {
+    try {
+        const TwString path =
+            CombinePaths(TwFile::GetSystemPath(TwFile::UserDataPath), name + "presets.active");
+        if (!TwFile::Exists(path)) return;
+        TwXMLItem root;
+        root.LoadFromFile(path);
+        const TwString prefix = root.GetAttribute("NamePrefix");
+        for (TwXMLItemIterator i(&root, "preset"); i.Next();) {
+            ActivePreset& preset = activePresets.emplace_back();
+            preset.name = prefix + i.GetItem()->GetAttribute("Name");
+            preset.preset.name = "preset";
+            preset.preset.text = i.GetItem()->text;
+            preset.preset.SetAttribute("compressed", "1");
+        }
+    } catch (const TwException&) {
+        activePresets.clear(); // the plug-in does without
+    }
 }
 
 void TwFrame::LoadActivePreset() {
