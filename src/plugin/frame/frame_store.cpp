@@ -67,7 +67,7 @@ void TwFrame::StoreSettings(const TwStoreContext& context) {
     }
 
     const TwStoreContext lfos = context.Sub("LFOs");
-    failure.Catch([&] { TwLFO::StoreAll(lfos, modulators, true); });
+    failure.Catch([&] { TwLFO::StoreAll(lfos, modulators); });
     StoreFlag(lfos, "Enabled", modulatorsEnabled, true);
     if (!std::exchange(keepControllers_, false)) midiControllers.StoreControllers(context);
     failure.Catch([&] { TwMultiParameter::StoreAll(context.Sub("MultiParameters"), multiParameters); });

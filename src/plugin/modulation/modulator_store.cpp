@@ -126,7 +126,3 @@ void TwLFO::RemoveParameters(TwXMLItem& stored) {
         remove(signal->GetSubItem("Operations"), {"Phase", "Skew", "FullSkew", "Halve"});
     }
 }
-
-void TwLFO::StoreAll(const TwStoreContext& context, std::span<TwLFO> modulators, bool omitUntouched) {
-    StoreDrivers(context, "LFO", modulators, omitUntouched);
-}

@@ -13,6 +13,7 @@
 /// calls `UpdateSwitch` before each sub-block, and `StepSwitch` if that says so.
 class TwMultiParameter final : public TwModulationDriver {
 public:
+    static constexpr const char* ItemName = "MultiParameter";
     enum Mode : int32_t { Normal, Switch, Trigger, Banks, ModeCount };
     static constexpr const char* ModeNames[ModeCount] = {"Normal", "Switch", "Trigger", "Banks"};
     /// How the value reads.
@@ -62,8 +63,6 @@ public:
     /// Makes it as new.
     void Reset();
     void Store(const TwStoreContext& context);
-    /// All multiparameters, as items "MultiParameter0" and so on; see `StoreDrivers`.
-    static void StoreAll(const TwStoreContext& context, std::span<TwMultiParameter> all);
     /// Moves the settings of one to another place. The others close up.
     static void Reorder(std::span<TwMultiParameter> all, int from, int to);
 

@@ -42,7 +42,3 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
     }
     failure.Rethrow();
 }
-
-void TwMultiParameter::StoreAll(const TwStoreContext& context, std::span<TwMultiParameter> all) {
-    StoreDrivers(context, "MultiParameter", all, true);
-}
