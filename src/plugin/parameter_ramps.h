@@ -1,10 +1,10 @@
 #pragma once
 
-#include "core/list.h"
 #include "plugin/automation.h"
 
 #include <atomic>
 #include <cstdint>
+#include <vector>
 
 /// Lets parameters that changed since the last block glide to their new value, in one of two ways. Most move
 /// in steps of a sub-block and are there at the block's end:
@@ -21,7 +21,7 @@ class TwParameterRamps {
 public:
     /// Returns the place for `Settle`.
     int Add(TwAutomationAdapter* adapter, int sub);
-    int GetCount() const { return ramps_.Count(); }
+    int GetCount() const { return int(ramps_.size()); }
     /// Forgets all but the first ones.
     void Keep(int count);
 
@@ -49,20 +49,18 @@ private:
         bool isSmooth, moving, listed;
         double last, target, current, step;
     };
-    void Skip(int count);
     bool HasChanged(int place);
     void StartGlide(int place, int count);
     void Arrive(Ramp& ramp);
 
-    TwList<Ramp> ramps_;
+    std::vector<Ramp> ramps_;
     /// The number behind each of them and what it was last: all that most blocks look at.
     struct Watch {
         TwWatchedValue value;
         double last;
     };
-    TwList<Watch> watches_;
-    /// Places of the ramps that move; the first `movingCount_` count.
-    TwList<int32_t> moving_, gliding_;
-    int movingCount_ = 0, glidingCount_ = 0;
+    std::vector<Watch> watches_;
+    /// Places of the ramps that move. There is room for all of them, since blocks must not allocate.
+    std::vector<int32_t> moving_, gliding_;
     std::atomic<bool> restart_ = true;
 };
