@@ -92,12 +92,10 @@ std::optional<double> TwEqualizerAdapter::ParseParameterValueName(int sub, const
         if (kind == Type) return {};
         return TwNumberFormat::FindDouble(text);
     }
-    if (kind == Frequency)
-        return std::clamp(Positions.ToNormalized(LogFrequencyParameterText.Parse(text).value_or(0)), 0.0,
-                          1.0);
     const double number = TwNumberFormat::ParseDouble(text);
     double value = 0.0;
     switch (kind) {
+    case Frequency: value = Positions.ToNormalized(LogFrequencyParameterText.Parse(text).value_or(0)); break;
     case Gain: value = Gains.ToNormalized(number); break;
     case Q: value = BandPoint::NormFromQ(number); break;
     case Harmonics: value = Depths.ToNormalized(number / 100); break;

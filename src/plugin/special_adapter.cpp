@@ -112,13 +112,8 @@ TwWatchedValue TwFieldAdapter::GetWatchedValue(int sub) {
     return std::visit([](const auto* value) { return TwWatchedValue(value); }, fields_[sub].value);
 }
 
-double TwFieldAdapter::Read(int sub) {
-    return std::visit([&](auto* value) { return fields_[sub].scale->ToNormalized(*value); },
-                      fields_[sub].value);
-}
-
-TwString TwFieldAdapter::ReadText(int sub) {
-    return std::visit([&](auto* value) { return fields_[sub].scale->ValueText(*value); }, fields_[sub].value);
+double TwFieldAdapter::Get(int sub) const {
+    return std::visit([](const auto* value) { return double(*value); }, fields_[sub].value);
 }
 
 bool TwFieldAdapter::Write(int sub, double normalized) {

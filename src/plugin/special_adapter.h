@@ -75,11 +75,13 @@ protected:
     /// `scale` tells the range of the value and how it reads.
     void Add(const TwString& name, const TwPluginParameter& scale, Field value);
 
-    double Read(int sub) override;
-    TwString ReadText(int sub) override;
+    double Read(int sub) override { return fields_[sub].scale->ToNormalized(Get(sub)); }
+    TwString ReadText(int sub) override { return fields_[sub].scale->ValueText(Get(sub)); }
     bool Write(int sub, double value) override;
 
 private:
+    double Get(int sub) const;
+
     struct Parameter {
         TwString name;
         const TwPluginParameter* scale;
