@@ -7,7 +7,7 @@
 // that it moves. Texts of that parameter may lead back here, to the percent then.
 
 double TwMultiParameter::Transform(double x) {
-    return mode == Banks ? x : targets[0].Map(2 * x - 1, targets[0]);
+    return mode == Banks ? GetBankValue(targets[0], x) : targets[0].Map(2 * x - 1, targets[0]);
 }
 
 TwString TwMultiParameter::FormatValueText(double x) {
@@ -21,8 +21,7 @@ TwString TwMultiParameter::FormatValueText(double x) {
 }
 
 TwString TwMultiParameter::FormatTargetText(double x) {
-    return plugin_.GetParameterValueNameFrom01(targets[0].parameter,
-                                               mode == Banks ? GetBankValue(targets[0], x) : Transform(x));
+    return plugin_.GetParameterValueNameFrom01(targets[0].parameter, Transform(x));
 }
 
 TwString TwMultiParameter::GetCurrentValueText() {
