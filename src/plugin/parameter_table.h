@@ -26,8 +26,6 @@ public:
     /// `lock` is the one that the audio thread holds for a block.
     explicit TwParameterTable(TwSynchronizer& lock);
     virtual ~TwParameterTable();
-    TwParameterTable(const TwParameterTable&) = delete;
-    TwParameterTable& operator=(const TwParameterTable&) = delete;
 
     /// Of those that hosts know.
     int GetParameterCount() const { return entries_.Count(); }

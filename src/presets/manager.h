@@ -49,8 +49,6 @@ public:
     /// `currentIndex` belongs to the object, which stores it with its settings: the position of the preset
     /// that was loaded last, or -1.
     TwPresetManager(const TwString& name, TwPresetTarget target, TwRelaxed<int32_t>& currentIndex);
-    TwPresetManager(const TwPresetManager&) = delete;
-    TwPresetManager& operator=(const TwPresetManager&) = delete;
 
     const TwString name;
     const TwPresetTarget target;

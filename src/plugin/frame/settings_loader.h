@@ -25,8 +25,6 @@ public:
 
     explicit TwSettingsLoader(std::function<void(const Request&)> load);
     ~TwSettingsLoader() { Stop(); }
-    TwSettingsLoader(const TwSettingsLoader&) = delete;
-    TwSettingsLoader& operator=(const TwSettingsLoader&) = delete;
 
     /// Begins to look after the requests.
     void Start();

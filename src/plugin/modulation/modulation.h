@@ -45,8 +45,6 @@ private:
 class TwModulation {
 public:
     explicit TwModulation(TwAudioPlugin& plugin) : plugin(plugin) {}
-    TwModulation(const TwModulation&) = delete;
-    TwModulation& operator=(const TwModulation&) = delete;
 
     /// Moves a parameter. With `lockC` held.
     void Move(int parameter, double value) {
