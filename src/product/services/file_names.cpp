@@ -4,15 +4,12 @@
 
 #include <algorithm>
 
-namespace {
-
-/// Whether there was something to remove.
-bool RemoveFoldersOf(TwXMLItem& item) {
+bool RemoveFolders(TwXMLItem& item) {
     bool hasChanged = false;
     if (IsPreset(item) && item.FindAttribute("compressed")) {
         TwXMLItem content;
         LoadPresetData(item, content);
-        if (!RemoveFoldersOf(content)) return false;
+        if (!RemoveFolders(content)) return false;
         CompressPreset(content);
         for (const char* const part : {"name", "compressed"})
             item.SetAttribute(TwString::Literal(part), content.GetAttribute(TwString::Literal(part)));
@@ -27,10 +24,6 @@ bool RemoveFoldersOf(TwXMLItem& item) {
         item.SetAttribute(attribute->name, path.Mid(folder + 1));
         hasChanged = true;
     }
-    for (TwXMLItem* const part : item.GetSubItems()) hasChanged |= RemoveFoldersOf(*part);
+    for (TwXMLItem* const part : item.GetSubItems()) hasChanged |= RemoveFolders(*part);
     return hasChanged;
 }
-
-} // namespace
-
-void RemoveFolders(TwXMLItem& settings) { RemoveFoldersOf(settings); }
