@@ -60,14 +60,11 @@ TwAudioPluginHostSync::TwAudioPluginHostSync(const TwString& suffix, bool hasSho
     phase.value = phase.defaultValue = 0.25;
 }
 
-double TwAudioPluginHostSync::GetCyclesPerWholeNote() const {
-    return std::exp2(RoundHalfUp(length.Current()) - wholeNote_) * TypeFactors[RoundHalfUp(type.Current())];
-}
-
 void TwAudioPluginHostSync::ComputeSync(const TwProcessingContext& context, double sampleRate,
                                         double& increment, double& position) const {
     if (!enabled || context.tempo < 0.0) return;
-    const double cycles = GetCyclesPerWholeNote();
+    const double cycles = // in a whole note
+        std::exp2(RoundHalfUp(length.Current()) - wholeNote_) * TypeFactors[RoundHalfUp(type.Current())];
     increment = context.tempo / (sampleRate * 240.0) * cycles;
     if (context.position < 0.0) return;
     const double turns = phase.Current() + context.position * cycles * 0.25;

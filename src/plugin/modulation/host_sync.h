@@ -27,7 +27,5 @@ public:
     void Store(const TwStoreContext& context);
 
 private:
-    double GetCyclesPerWholeNote() const;
-
     const int wholeNote_; // its place among the lengths
 };
