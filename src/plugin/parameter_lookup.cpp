@@ -54,7 +54,7 @@ TwParameterTable::Indices TwParameterTable::MakeIndices(const TwList<Entry>& ent
     Indices indices;
     for (int i = 0; i < entries.Count(); ++i) {
         try {
-            indices.emplace(Fold(GetID(entries[i])), first + i);
+            indices.emplace(Fold(GetID(*entries[i].adapter, entries[i].sub)), first + i);
         } catch (...) {
             SwallowException("TwParameterTable::MakeIndices");
         }

@@ -70,16 +70,13 @@ TwString TwParameterTable::GetParameterName(int index) {
     return Ask("TwAudioPlugin::GetParameterName", index, TwString(), &Adapter::GetParameterName);
 }
 
-TwString TwParameterTable::GetID(const Entry& entry) {
-    Adapter& adapter = *entry.adapter;
-    return JoinWithDash(JoinWithDash(adapter.prefix, adapter.GetParameterFullName(entry.sub)),
-                        adapter.GetParameterName(entry.sub));
+TwString TwParameterTable::GetID(Adapter& adapter, int sub) {
+    return JoinWithDash(JoinWithDash(adapter.prefix, adapter.GetParameterFullName(sub)),
+                        adapter.GetParameterName(sub));
 }
 
 TwString TwParameterTable::GetParameterID(int index) {
-    return Ask("TwAudioPlugin::GetParameterID", index, TwString(), [](Adapter& adapter, int sub) {
-        return GetID({&adapter, sub, -1});
-    });
+    return Ask("TwAudioPlugin::GetParameterID", index, TwString(), GetID);
 }
 
 TwString TwParameterTable::GetParameterValueName(int index) {

@@ -102,7 +102,7 @@ private:
     };
     static void Number(const Adapters& adapters, int first, TwList<Entry>& entries);
     void AddRamps(TwList<Entry>& entries);
-    static TwString GetID(const Entry& entry);
+    static TwString GetID(TwAutomationAdapter& adapter, int sub);
     static Indices MakeIndices(const TwList<Entry>& entries, int first);
     template<class F> void With(int index, const F& use);
     template<class R, class F> R Ask(const TwString& location, int index, R neutral, const F& question);
