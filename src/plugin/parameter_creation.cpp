@@ -1,6 +1,5 @@
 #include "plugin/parameter_creation.h"
 
-#include "core/exception.h"
 #include "dsp/curves/envelope.h"
 #include "dsp/generator/adsr.h"
 #include "dsp/generator/signal_generator.h"
