@@ -47,15 +47,6 @@ struct Holder {
     std::unique_ptr<TwModule> module;
 } holder;
 
-TwString CreateFolder(const TwString& location, TwString folder) {
-    try {
-        TwFile::CreatePath(folder);
-    } catch (...) {
-        SwallowException(location);
-    }
-    return folder;
-}
-
 } // namespace
 
 TwModule* TwModule::Get() { return holder.module.get(); }
@@ -88,13 +79,14 @@ void TwModule::Initialize() {
 }
 
 TwString TwModule::GetDataPath(const TwString& name) const {
-    return CreateFolder("TwModule::GetDataPath", TwFile::NormalizePath(CombinePaths(
-                                                     TwFile::GetSystemPath(TwFile::UserDataPath), name)));
-}
-
-TwString TwModule::GetGlobalDataPath() const {
-    return CreateFolder("TwModule::GetGlobalDataPath",
-                        CombinePaths(TwFile::GetSystemPath(TwFile::UserDataPath), "Data"));
+    const TwString folder =
+        TwFile::NormalizePath(CombinePaths(TwFile::GetSystemPath(TwFile::UserDataPath), name));
+    try {
+        TwFile::CreatePath(folder);
+    } catch (...) {
+        SwallowException("TwModule::GetDataPath");
+    }
+    return folder;
 }
 
 TwString TwModule::LoadDocumentation(const TwString& name) const {

@@ -31,7 +31,7 @@ public:
     /// That of this module.
     TwString GetOwnDataPath() const { return GetDataPath(name); }
     /// That of all the maker's modules.
-    TwString GetGlobalDataPath() const;
+    TwString GetGlobalDataPath() const { return GetDataPath("Data"); }
 
     /// The text of that name: the user's own among the documentation files, or else the program's. Nothing
     /// when there is neither.
