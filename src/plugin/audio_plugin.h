@@ -250,9 +250,8 @@ private:
     void DropLeastMIDI();
     void DropReleasedMIDI();
 
-    enum class Block { Dropped, Continued, Complete };
     void PlayBlock(const float* const* inputs, float* const* outputs, int count, bool replacing);
-    Block RunBlock(const float* const* inputs, float* const* outputs, int count, bool replacing);
+    bool RunBlock(const float* const* inputs, float* const* outputs, int count, bool replacing);
     void ForgetWhatIsOver(int count);
     void SetUpLayout();
     int GetChannelsInUse() const;

@@ -102,9 +102,10 @@ void TwAudioPlugin::ProcessAudio(const float* const* inputs, float* const* outpu
 void TwAudioPlugin::PlayBlock(const float* const* inputs, float* const* outputs, int count, bool replacing) {
     BeforeBlock(count / hostSampleRate_);
     try {
-        const Block block = RunBlock(inputs, outputs, count, replacing);
-        if (block == Block::Complete) FinishBlock();
-        if (block != Block::Dropped) return;
+        if (RunBlock(inputs, outputs, count, replacing)) {
+            if (!continuing_) FinishBlock();
+            return;
+        }
     } catch (...) {
         SwallowException("TwAudioPlugin::PlayBlock");
     }
@@ -117,11 +118,11 @@ void TwAudioPlugin::PlayBlock(const float* const* inputs, float* const* outputs,
     seam_.EndBlock(count);
 }
 
-TwAudioPlugin::Block TwAudioPlugin::RunBlock(const float* const* inputs, float* const* outputs, int count,
-                                             bool replacing) {
+/// False when the plug-in is being set up.
+bool TwAudioPlugin::RunBlock(const float* const* inputs, float* const* outputs, int count, bool replacing) {
     const AudioFloatMode mode;
     const BlockLocks locks(*this);
-    if (!locks.OwnsProcessing() || layout_.channels == 0) return Block::Dropped;
+    if (!locks.OwnsProcessing() || layout_.channels == 0) return false;
     continuing_ = !locks;
     if (!continuing_) {
         DropReleasedMIDI();
@@ -136,7 +137,7 @@ TwAudioPlugin::Block TwAudioPlugin::RunBlock(const float* const* inputs, float* 
     else
         RunEffect(count);
     CopyOutputs(outputs, count, replacing);
-    return continuing_ ? Block::Continued : Block::Complete;
+    return true;
 }
 
 /// Some hosts call only while the song plays. When it begins elsewhere after a pause, nothing is left of what
