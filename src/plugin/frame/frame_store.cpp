@@ -133,11 +133,8 @@ void TwFrame::ReadActivePresets() {
         root.LoadFromFile(path);
         const TwString prefix = root.GetAttribute("NamePrefix");
         for (TwXMLItemIterator i(&root, "preset"); i.Next();) {
-            ActivePreset& preset = activePresets.emplace_back();
-            preset.name = prefix + i.GetItem()->GetAttribute("Name");
-            preset.preset.name = "preset";
-            preset.preset.text = i.GetItem()->text;
-            preset.preset.SetAttribute("compressed", "1");
+            i.GetItem()->SetAttribute("compressed", "1");
+            activePresets.push_back({prefix + i.GetItem()->GetAttribute("Name"), *i.GetItem()});
         }
     } catch (const TwException&) {
         activePresets.clear(); // the plug-in does without
