@@ -65,37 +65,30 @@ public:
     }
 };
 
-constexpr UnitText Percent(FormatPercent, [](double number) -> Number { return number * 0.01; });
 constexpr Word Seconds = {"s", 1000.0};
 Number FromMilliseconds(double number) { return number * 0.001; }
-constexpr UnitText Time(FormatTime, FromMilliseconds, Seconds);
-constexpr UnitText PeakTime([](double value) { return value <= 0.00001 ? "Peak" : FormatTime(value); },
-                            FromMilliseconds, Seconds, "Peak");
-constexpr UnitText Degrees(FormatDegreesFrom01, [](double number) -> Number { return number * (1 / 360.0); },
-                           {"%", 3.6});
-constexpr UnitText LogFrequency(FormatLogFrequency,
-                                [](double number) {
-                                    return number > 0 ? Number(std::log10(number)) : std::nullopt;
-                                },
-                                {"k", 1000.0});
-constexpr UnitText Frequency(FormatFrequency, [](double number) -> Number { return number; }, {"k", 1000.0});
-constexpr VolumeText<1> Volume;
-constexpr VolumeText<2> SquaredVolume;
-// To the nearest percent: a position that was typed is computed and comes back a little smaller.
-constexpr UnitText Pan([](double pan) { return FormatPan(pan + 0.005 * ((pan > 0) - (pan < 0))); },
-                       [](double number) -> Number { return number * 0.01; }, {"l", -1.0}, "center");
 
 } // namespace
 
-const TwParameterText& PercentParameterText = Percent;
-const TwParameterText& TimeParameterText = Time;
-const TwParameterText& PeakTimeParameterText = PeakTime;
-const TwParameterText& DegreesParameterText = Degrees;
-const TwParameterText& LogFrequencyParameterText = LogFrequency;
-const TwParameterText& FrequencyParameterText = Frequency;
-const TwParameterText& VolumeParameterText = Volume;
-const TwParameterText& SquaredVolumeParameterText = SquaredVolume;
-const TwParameterText& PanParameterText = Pan;
+constinit const TwParameterText& PercentParameterText =
+    UnitText(FormatPercent, [](double number) -> Number { return number * 0.01; });
+constinit const TwParameterText& TimeParameterText = UnitText(FormatTime, FromMilliseconds, Seconds);
+constinit const TwParameterText& PeakTimeParameterText =
+    UnitText([](double value) { return value <= 0.00001 ? "Peak" : FormatTime(value); }, FromMilliseconds,
+             Seconds, "Peak");
+constinit const TwParameterText& DegreesParameterText =
+    UnitText(FormatDegreesFrom01, [](double number) -> Number { return number * (1 / 360.0); }, {"%", 3.6});
+constinit const TwParameterText& LogFrequencyParameterText = UnitText(
+    FormatLogFrequency, [](double number) { return number > 0 ? Number(std::log10(number)) : std::nullopt; },
+    {"k", 1000.0});
+constinit const TwParameterText& FrequencyParameterText =
+    UnitText(FormatFrequency, [](double number) -> Number { return number; }, {"k", 1000.0});
+constinit const TwParameterText& VolumeParameterText = VolumeText<1>();
+constinit const TwParameterText& SquaredVolumeParameterText = VolumeText<2>();
+// To the nearest percent: a position that was typed is computed and comes back a little smaller.
+constinit const TwParameterText& PanParameterText =
+    UnitText([](double pan) { return FormatPan(pan + 0.005 * ((pan > 0) - (pan < 0))); },
+             [](double number) -> Number { return number * 0.01; }, {"l", -1.0}, "center");
 
 static bool HasThousands(const TwString& text) {
     const double number = std::fabs(TwNumberFormat::ParseDouble(text));
