@@ -238,24 +238,15 @@ void DrawContent(const TwContentData& content, TwDrawer& drawer, const TwRect& w
     if (parts.document) return parts.document->Paint(drawer, rect, false, parts.GetFont(), color);
     TwRect image = rect;
     if (parts.hasText) {
-        const int width = parts.image.x + parts.spacing, height = parts.image.y + parts.spacing;
-        switch (content.imagePlace) {
-        case Place::Left:
-            image.right = rect.left + parts.image.x - 1;
-            rect.left += width;
-            break;
-        case Place::Right:
-            image.left = rect.right - parts.image.x + 1;
-            rect.right -= width;
-            break;
-        case Place::Above:
-            image.bottom = rect.top + parts.image.y - 1;
-            rect.top += height;
-            break;
-        case Place::Below:
-            image.top = rect.bottom - parts.image.y + 1;
-            rect.bottom -= height;
-            break;
+        const int length = parts.isStacked ? parts.image.y : parts.image.x;
+        if (content.imagePlace == Place::Left || content.imagePlace == Place::Above) {
+            int& first = parts.isStacked ? rect.top : rect.left;
+            (parts.isStacked ? image.bottom : image.right) = first + length - 1;
+            first += length + parts.spacing;
+        } else {
+            int& last = parts.isStacked ? rect.bottom : rect.right;
+            (parts.isStacked ? image.top : image.left) = last - length + 1;
+            last -= length + parts.spacing;
         }
         drawer.AlignedTextOut(parts.font, rect, parts.text, content.textFlags, color);
         // Letters stand below the middle of their line.
