@@ -15,10 +15,7 @@ TwControlValue::TwControlValue(TwControl* parent, const TwString& name, std::uni
     Actualise();
 }
 
-TwControlValue::~TwControlValue() {
-    EndDrag();
-    EndSteps();
-}
+TwControlValue::~TwControlValue() { Interrupt(); }
 
 void TwControlValue::SetValues(std::unique_ptr<TwValue> value, std::unique_ptr<TwValue> maximum) {
     Interrupt(); // or it would write into what is gone
@@ -178,11 +175,9 @@ bool TwControlValue::OnValueKey(const TwSystemEvent& event, bool maximum) {
         return true;
     case TwKeyLeft:
     case TwKeyDown:
-        if (isDown) Increment(-1, maximum);
-        return true;
     case TwKeyRight:
     case TwKeyUp:
-        if (isDown) Increment(1, maximum);
+        if (isDown) Increment(event.key == TwKeyRight || event.key == TwKeyUp ? 1 : -1, maximum);
         return true;
     default: return false;
     }

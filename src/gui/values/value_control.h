@@ -59,6 +59,12 @@ protected:
     /// Moves, releases, Escape: true when the event belonged to a drag. A step is so many increments a pixel.
     bool ContinueDrag(const TwSystemEvent& event, int step);
     virtual void DragTo(TwVector2DT<int>) {}
+    /// Where a click means the text.
+    virtual bool IsOnText(TwVector2DT<int>) const { return false; }
+    /// Whether a click there opens the window to type the value.
+    bool IsEntry(TwVector2DT<int> point, uint8_t state) const {
+        return entryAllowed && (state & TwSystemEvent::Shift || IsOnText(point));
+    }
     void EndDrag();
     const Drag& GetDrag() const { return drag_; }
     /// Home, End and the arrows.

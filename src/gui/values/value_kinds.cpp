@@ -33,9 +33,8 @@ void TwTracker::DrawBackground(TwDrawer& drawer) {
         GetStyle().DrawSlider(*this, drawer, 0, position);
 }
 
-bool TwTracker::IsEntry(TwVector2DT<int> point, uint8_t state) const {
-    return entryAllowed &&
-           (state & Event::Shift || GetStyle().GetValueArea(*this).Contains(point.x, point.y));
+bool TwTracker::IsOnText(TwVector2DT<int> point) const {
+    return GetStyle().GetValueArea(*this).Contains(point.x, point.y);
 }
 
 void TwTracker::DragTo(TwVector2DT<int> point) {
@@ -95,10 +94,6 @@ TwRotator::TwRotator(TwControl* parent, const TwString& name, std::unique_ptr<Tw
 
 void TwRotator::DrawBackground(TwDrawer& drawer) {
     GetStyle().DrawDial(*this, drawer, GetValue() ? GetValue()->GetNormalized() : 0);
-}
-
-bool TwRotator::IsEntry(TwVector2DT<int> point, uint8_t state) const {
-    return entryAllowed && (state & Event::Shift || IsOnText(point));
 }
 
 bool TwRotator::OnSystemEvent(const Event& event) {
@@ -187,7 +182,7 @@ TwVector2DT<int> TwValueButton::GetContentMinimalSize() {
 
 bool TwValueButton::OnSystemEvent(const Event& event) {
     if (ContinueDrag(event, 4)) return true;
-    const bool isEntry = entryAllowed && (event.state & Event::Shift);
+    const bool isEntry = IsEntry(ToControl(event), event.state);
     switch (event.type) {
     case Event::LeftDown:
         if (!opensMenu_ && !isEntry) BeginDrag(Drag::Relative, event, false);
@@ -211,8 +206,8 @@ bool TwValueButton::OnSystemEvent(const Event& event) {
     return TwControlValue::OnSystemEvent(event);
 }
 
-TwStdCursor TwValueButton::GetCursorAt(TwVector2DT<int>, const TwCursorImage*&) {
-    if (opensMenu_ || (entryAllowed && GetGui().GetPointer().state & Event::Shift)) return TwStdCursor::Link;
+TwStdCursor TwValueButton::GetCursorAt(TwVector2DT<int> point, const TwCursorImage*&) {
+    if (opensMenu_ || IsEntry(point, GetGui().GetPointer().state)) return TwStdCursor::Link;
     return GetDrag().kind != Drag::None ? TwStdCursor::Hollow : TwStdCursor::ArrowUpDown;
 }
 
