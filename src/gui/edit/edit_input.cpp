@@ -67,7 +67,6 @@ bool TwEdit::OnSystemEvent(const TwSystemEvent& event) {
 }
 
 bool TwEdit::OnKeyDown(const TwSystemEvent& event) {
-    const bool isExtending = event.state & TwSystemEvent::Shift;
     const bool isCommand = (event.state & (TwSystemEvent::Ctrl | TwSystemEvent::Alt)) == TwSystemEvent::Ctrl;
     const int cursor = GetCursorPos();
     const auto moveByLines = [&](int lines) {
@@ -77,11 +76,8 @@ bool TwEdit::OnKeyDown(const TwSystemEvent& event) {
     switch (event.key) {
     // The ways of the cursor.
     case TwKeyLeft:
-        model_.MoveLeft(isExtending);
-        ShowCursor();
-        return true;
     case TwKeyRight:
-        model_.MoveRight(isExtending);
+        model_.Step(event.key == TwKeyLeft ? -1 : 1, event.state & TwSystemEvent::Shift);
         ShowCursor();
         return true;
     case TwKeyHome:
@@ -108,10 +104,8 @@ bool TwEdit::OnKeyDown(const TwSystemEvent& event) {
     if (isReadOnly_) return false;
     switch (event.key) {
     case TwKeyBack:
-        if (model_.DeleteBackward()) OnEdited();
-        return true;
     case TwKeyDelete:
-        if (model_.DeleteForward()) OnEdited();
+        if (model_.Delete(event.key == TwKeyBack ? -1 : 1)) OnEdited();
         return true;
     case TwKeyTab: // which alone moves the focus
         if (isCommand) InsertChar(u'\t');
@@ -127,19 +121,11 @@ bool TwEdit::OnKeyDown(const TwSystemEvent& event) {
 }
 
 bool TwEdit::TakesKeyUp(uint32_t key) const {
-    switch (key) {
-    case TwKeyBack:
-    case TwKeyDelete:
-    case TwKeySpace:
-    case TwKeyHome:
-    case TwKeyEnd:
-    case TwKeyLeft:
-    case TwKeyRight: return !isReadOnly_;
-    case TwKeyUp:
-    case TwKeyDown: return !isReadOnly_ && isMultiLine_;
-    case TwKeyReturn: return !isReadOnly_ && (isMultiLine_ || OnEnter.IsWanted({}));
-    default: return !isReadOnly_ && IsLetterOrDigit(key);
-    }
+    if (isReadOnly_) return false;
+    if (key == TwKeyUp || key == TwKeyDown) return isMultiLine_;
+    if (key == TwKeyReturn) return isMultiLine_ || OnEnter.IsWanted({});
+    return key == TwKeyBack || key == TwKeyDelete || key == TwKeySpace || key == TwKeyHome ||
+           key == TwKeyEnd || key == TwKeyLeft || key == TwKeyRight || IsLetterOrDigit(key);
 }
 
 void TwEdit::InsertChar(char16_t c) {

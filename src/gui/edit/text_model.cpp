@@ -40,16 +40,12 @@ void TwTextModel::MoveTo(int position, bool extendSelection) {
     extendSelection ? ExtendSelection() : ClearSelection();
 }
 
-void TwTextModel::MoveLeft(bool extendSelection) {
+void TwTextModel::Step(int direction, bool extendSelection) {
     const Range selection = GetSelection();
-    const bool leaves = !extendSelection && !selection.IsEmpty();
-    MoveTo(leaves ? selection.first : StepFrom(cursor_, -1), extendSelection);
-}
-
-void TwTextModel::MoveRight(bool extendSelection) {
-    const Range selection = GetSelection();
-    const bool leaves = !extendSelection && !selection.IsEmpty();
-    MoveTo(leaves ? selection.end : StepFrom(cursor_, 1), extendSelection);
+    if (extendSelection || selection.IsEmpty())
+        MoveTo(StepFrom(cursor_, direction), extendSelection);
+    else
+        MoveTo(direction < 0 ? selection.first : selection.end, false);
 }
 
 TwString TwTextModel::GetSelectedText() const {
@@ -73,30 +69,16 @@ void TwTextModel::SelectWord(int position) {
     while (end_ < text_.Length() && IsWordChar(text_[end_])) ++end_;
 }
 
-void TwTextModel::Remove(int first, int end) {
-    text_.Remove(first, end - first);
-    MoveTo(first, false);
-}
-
-bool TwTextModel::DeleteSelection() {
-    const Range selection = GetSelection();
-    if (selection.IsEmpty()) return false;
-    Remove(selection.first, selection.end);
+bool TwTextModel::Remove(Range range) {
+    if (range.IsEmpty()) return false;
+    text_.Remove(range.first, range.end - range.first);
+    MoveTo(range.first, false);
     return true;
 }
 
-bool TwTextModel::DeleteBackward() {
-    if (DeleteSelection()) return true;
-    if (cursor_ == 0) return false;
-    Remove(StepFrom(cursor_, -1), cursor_);
-    return true;
-}
-
-bool TwTextModel::DeleteForward() {
-    if (DeleteSelection()) return true;
-    if (cursor_ == text_.Length()) return false;
-    Remove(cursor_, StepFrom(cursor_, 1));
-    return true;
+bool TwTextModel::Delete(int direction) {
+    const int next = StepFrom(cursor_, direction);
+    return DeleteSelection() || Remove({std::min(cursor_, next), std::max(cursor_, next)});
 }
 
 void TwTextModel::InsertChar(char16_t c) {

@@ -30,8 +30,8 @@ public:
     void SetCursorPos(int position) { cursor_ = Limit(position); }
     /// The cursor goes there, and the selection with it or away.
     void MoveTo(int position, bool extendSelection);
-    void MoveLeft(bool extendSelection);
-    void MoveRight(bool extendSelection);
+    /// To the left (-1) or to the right (1): by a character, or to the end of a selection that it leaves.
+    void Step(int direction, bool extendSelection);
 
     struct Range {
         int first = 0, end = 0; // the end does not belong to it
@@ -49,11 +49,9 @@ public:
     /// The word around a position, where the cursor goes. Nothing when that is not in a word.
     void SelectWord(int position);
 
-    bool DeleteSelection();
-    /// The selection, or the character before the cursor.
-    bool DeleteBackward();
-    /// The selection, or the character behind the cursor.
-    bool DeleteForward();
+    bool DeleteSelection() { return Remove(GetSelection()); }
+    /// The selection, or the character before the cursor (-1) or behind it (1).
+    bool Delete(int direction);
     /// In place of the selection, whatever it is.
     void InsertChar(char16_t c);
     /// The same for a character that was typed: none that controls something, or that the filter refuses, and
@@ -67,7 +65,7 @@ public:
 private:
     int Limit(int position) const { return std::clamp(position, 0, text_.Length()); }
     int StepFrom(int position, int direction) const;
-    void Remove(int first, int end);
+    bool Remove(Range range);
 
     TwString text_;
     int maxLength_ = INT_MAX;
