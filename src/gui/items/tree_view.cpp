@@ -149,40 +149,29 @@ void TwTreeControl::Select(int row) {
 
 bool TwTreeControl::OnKey(const TwSystemEvent& event) {
     const bool isDown = event.type == TwSystemEvent::KeyDown;
-    const int row = GetVisibleIndex(selected_), last = GetVisibleCount() - 1;
-    const auto turnPage = [&](int direction) {
-        if (row < 0) return;
-        Select(std::clamp(row + direction * geometry_.GetPageCount(), 0, last));
-        Post(OnSelectionChanged); // at the ends, too
-    };
+    const int last = GetVisibleCount() - 1, page = geometry_.GetPageCount();
+    int row = GetVisibleIndex(selected_);
     switch (event.key) {
     case TwKeyReturn:
     case TwKeySpace:
-        if (!isDown || !selected_) break;
+        if (!isDown || !selected_) return true;
         if (event.key == TwKeySpace && HasCheckBox(*selected_))
             ToggleItemCheck(*selected_);
         else
             ToggleItemOpen(*selected_);
-        break;
+        return true;
     case TwKeyPageUp:
-        if (isDown) turnPage(-1);
-        break;
     case TwKeyPageDown:
-        if (isDown) turnPage(1);
+        if (!isDown || row < 0) return true;
+        row = std::clamp(event.key == TwKeyPageUp ? row - page : row + page, 0, last);
+        Post(OnSelectionChanged); // at the ends, too
         break;
-    case TwKeyHome:
-        if (isDown) Select(0);
-        break;
-    case TwKeyEnd:
-        if (isDown) Select(last);
-        break;
-    case TwKeyUp:
-        if (isDown) Select(row - 1);
-        break;
-    case TwKeyDown:
-        if (isDown && row >= 0) Select(row + 1);
-        break;
+    case TwKeyHome: row = 0; break;
+    case TwKeyEnd: row = last; break;
+    case TwKeyUp: --row; break;
+    case TwKeyDown: row += row >= 0; break;
     default: return false;
     }
+    if (isDown) Select(row);
     return true;
 }
