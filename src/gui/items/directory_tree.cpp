@@ -168,7 +168,7 @@ void TwDirectoryTreeControl::SelectPath(const TwString& path, bool notify) {
     if (!isInside && showsAll_ && !rootPath_.IsEmpty()) SetRootPath({});
     if (!rootPath_.IsEmpty()) target = isInside ? target.Mid(rootPath_.Length()) : TwString();
     TwTreeItem* const item = FindItemByPath(target, true);
-    for (TwTreeItem* parent = item->GetParent(); parent; parent = parent->GetParent()) parent->SetOpen(true);
+    item->OpenParents();
     Actualise();
     EnsureItemVisible(*item);
     SetSelectedItem(item, notify);

@@ -63,15 +63,11 @@ void TwTreeItem::SetOpen(bool open) {
     open ? OnOpened() : OnClosed();
 }
 
-// --- The tree ----------------------------------------------------------------------------------------------
-
-namespace {
-
-void OpenParents(const TwTreeItem& item) {
-    for (TwTreeItem* parent = item.GetParent(); parent; parent = parent->GetParent()) parent->SetOpen(true);
+void TwTreeItem::OpenParents() {
+    for (TwTreeItem* parent = parent_; parent; parent = parent->parent_) parent->SetOpen(true);
 }
 
-} // namespace
+// --- The tree ----------------------------------------------------------------------------------------------
 
 TwTreeControl::TwTreeControl(TwControl* parent, const TwString& name)
     : TwControl(parent, name), itemHeight(GetStyle().GetMetric(TwStyleMetric::TreeItemHeight)) {
@@ -171,7 +167,7 @@ void TwTreeControl::UpdateScrolling() {
     const bool isNew = !selected_;
     if (isNew) selected_ = GetVisibleItemAt(0);
     const bool reveals = selected_ && (isNew || !GetWindow().IsOpen());
-    if (reveals) OpenParents(*selected_);
+    if (reveals) selected_->OpenParents();
     geometry_.rowHeight = GetRowHeight();
     geometry_.count = GetVisibleCount();
     scrollBar_->SetVisible(!geometry_.FitsInto(GetFullClientRect()));
@@ -198,7 +194,7 @@ void TwTreeControl::ScrollTo(int row) {
 void TwTreeControl::SetTopItem(TwTreeItem& item) {
     if (IsHiddenRoot(&item)) return;
     if (GetVisibleIndex(&item) < 0) {
-        OpenParents(item);
+        item.OpenParents();
         Actualise();
     }
     ScrollTo(GetVisibleIndex(&item));

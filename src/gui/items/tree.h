@@ -27,6 +27,7 @@ public:
 
     bool IsOpen() const { return isOpen_; }
     void SetOpen(bool open);
+    void OpenParents();
     /// Whether there is anything to open. Only asked for rows that are seen.
     virtual bool HasContents() const { return !children_.empty(); }
 
