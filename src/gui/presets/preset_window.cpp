@@ -255,20 +255,13 @@ TwTask<> TwPresetWindow::Run(TwPresetCommand command) {
             answer = co_await AskForFile(*this, question);
         }
         if (!answer) co_return;
-
-        const std::function<void()> act = [&] {
-            const struct ShowResult { // before the user reads about an error
-                ~ShowResult() {
-                    if (window.shown_ != window.browser_.GetPresets())
-                        window.ShowFolders(command == TwPresetCommand::ImportFolder);
-                }
-                TwPresetWindow& window;
-                TwPresetCommand command;
-            } showResult{*this, command};
+        try {
             outcome = browser_.Answer(*request, *answer);
-        };
-        const bool done = co_await RunOrReport(*this, act);
-        if (!done) co_return;
+        } catch (const TwException& error) {
+            outcome = TwPresetBrowser::Outcome::Done;
+            ReportError(*this, error.message);
+        }
+        if (shown_ != browser_.GetPresets()) ShowFolders(command == TwPresetCommand::ImportFolder);
     }
     if (outcome == TwPresetBrowser::Outcome::Close) CloseWithOk();
 }
