@@ -28,14 +28,8 @@ void TwProgress::Set(double value, int level) {
     std::fill(state_.values.begin() + level + 1, state_.values.end(), 0.0);
 }
 
-void TwProgress::Add(double delta, int level) {
-    double value;
-    {
-        const platform::LockGuard guard(lock_);
-        value = state_.values[level] + delta;
-    }
-    Set(value, level);
-}
+/// Nobody else changes the values.
+void TwProgress::Add(double delta, int level) { Set(state_.values[level] + delta, level); }
 
 void TwProgress::SetText(const TwString& text, int level) {
     CheckCancelled();
