@@ -2,6 +2,7 @@
 
 #include "core/exception.h"
 #include "core/formatter.h"
+#include "core/temporary_value.h"
 #include "core/words.h"
 #include "gui/controls/button.h"
 #include "gui/controls/scroller.h"
@@ -146,14 +147,13 @@ void TwBaseStyleConfiguration::ApplyChoice() {
 
 void TwBaseStyleConfiguration::Apply(const TwXMLItem& settings) {
     TwString error;
-    isApplying_ = true;
     try {
+        const TwTemporaryValue applying(isApplying_, true);
         LoadSettings(settings);
         style_.LoadDefinition();
     } catch (const TwException& exception) {
         error = exception.message;
     }
-    isApplying_ = false;
     ReadStyle(); // after an error, too: the next choice shall not end in the same one
     if (!error.IsEmpty()) return ReportError(*this, error);
     isApplied_ = true;
@@ -204,16 +204,16 @@ TwTask<> TwBaseStyleConfiguration::LoadDefinition() {
         TwStdFileStream file(*path, TwStdFileStream::ForReading);
         TwMemoryStream before;
         style_.SaveDefinition(before);
-        isApplying_ = true;
-        style_.LoadDefinitionFromStream(file);
-        style_.LoadDefinition();
-        isApplying_ = false;
+        {
+            const TwTemporaryValue applying(isApplying_, true);
+            style_.LoadDefinitionFromStream(file);
+            style_.LoadDefinition();
+        }
         if (!definitionBefore_) definitionBefore_ = std::move(before);
         isApplied_ = true;
         ReadStyle();
         if (onApplied) onApplied();
     } catch (const TwException&) {
-        isApplying_ = false;
         ReportError(*this, Translate("The style definition could not be loaded."));
     }
 }
@@ -316,10 +316,7 @@ void TwTexturedStyleConfiguration::ReadStyle() {
     style_.SaveSettings(settings);
     ReadFraction(settings, "ResizeX", scaleX_);
     ReadFraction(settings, "ResizeY", scaleY_);
-    int present = -1;
-    for (int i = 0; i < styles_->GetCount(); ++i)
-        if (CompareNoCase(styles_->GetItem(i).GetId(), style_.GetStyleName()) == 0) present = i;
-    styles_->SetSelected(present);
+    styles_->SetSelected(styles_->Find(style_.GetStyleName()));
     for (TwControlValue* const size : sizes_) size->Actualise();
     TwBaseStyleConfiguration::ReadStyle();
 }
