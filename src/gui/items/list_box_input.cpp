@@ -149,17 +149,13 @@ void TwListBox::DragItems(int to) {
     const int count = GetCount(), distance = to - focus_;
     if (!multiSelect) {
         MoveItem(focus_, to);
-    } else if (distance < 0) {
-        for (int i = 0, next = 0; i < count; ++i) {
-            if (!items_[i]->selected) continue;
-            next = std::max(next, i + distance);
-            MoveItem(i, std::min(next++, count - 1));
-        }
     } else {
-        for (int i = count - 1, next = count - 1; i >= 0; --i) {
+        const int step = distance < 0 ? 1 : -1; // the foremost moves first
+        for (int i = distance < 0 ? 0 : count - 1, next = i; i >= 0 && i < count; i += step) {
             if (!items_[i]->selected) continue;
-            next = std::min(next, i + distance);
-            MoveItem(i, std::max(next--, 0));
+            next = distance < 0 ? std::max(next, i + distance) : std::min(next, i + distance);
+            MoveItem(i, next);
+            next += step;
         }
     }
     focus_ = anchor_ = to;
