@@ -22,13 +22,7 @@ TwEditTextDialog::TwEditTextDialog(TwWindow& owner, const TwTextQuestion& questi
     edit_ = new TwEdit(this, "Editor", question.text);
     edit_->SetCharFilter(*question.filter);
     if (question.isPassword) edit_->maskCharacter = u'\u25CF';
-    if (question.isMultiLine) {
-        edit_->SetMultiLine(true);
-        edit_->layoutRatio.y = 100;
-        edit_->minimalClientSize = {200, 200};
-    } else {
-        edit_->SelectAll();
-    }
+    edit_->SetMultiLine(question.isMultiLine);
     auto* const keyboard = new TwKeyboardControl(this, *edit_);
     saveWindowSize = keyboard->HasLetters(); // or a keypad would be as wide as the last keyboard
     TwStatic* info = nullptr;
@@ -45,10 +39,13 @@ TwEditTextDialog::TwEditTextDialog(TwWindow& owner, const TwTextQuestion& questi
             info->layoutRatio.y = 0;
             column->AppendControl(info);
         }
+        edit_->layoutRatio.y = 100;
+        edit_->minimalClientSize = {200, 200};
         column->AppendControl(edit_);
         keyboard->layoutRatio.y = 0;
         column->AppendControl(keyboard);
     } else {
+        edit_->SelectAll();
         if (info) info->layoutBorder.y = 4;
         keyboard->layoutBorder.y = 2;
         (new TwLayoutBottom(this))->AppendControl(keyboard);
