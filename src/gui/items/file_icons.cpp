@@ -21,7 +21,6 @@ std::shared_ptr<const TwBitmap> TwFileIcons::GetFileIcon(const TwString& name) c
 }
 
 std::shared_ptr<const TwBitmap> TwFileIcons::GetFolderIcon(const TwString& path) {
-    const bool isDrive = path == "/";
     // Upwards, until one has an icon or is known already.
     std::vector<std::string> passed;
     Icon icon;
@@ -35,7 +34,7 @@ std::shared_ptr<const TwBitmap> TwFileIcons::GetFolderIcon(const TwString& path)
     }
     for (const std::string& key : passed) folders_[key] = icon;
     if (icon) return icon;
-    return GetIcon(isDrive ? TwFileKind::Drive : TwFileKind::Folder);
+    return GetIcon(path == "/" ? TwFileKind::Drive : TwFileKind::Folder);
 }
 
 /// Null when there is none, or one that cannot be used.

@@ -112,7 +112,6 @@ void TwSelector::Paint(TwDrawer& drawer) {
 // Input.
 
 bool TwSelector::OnSystemEvent(const TwSystemEvent& event) {
-    const bool isArrow = event.key == TwKeyLeft || event.key == TwKeyRight;
     switch (event.type) {
     case TwSystemEvent::LeftDown:
     case TwSystemEvent::MouseMove: {
@@ -123,12 +122,10 @@ bool TwSelector::OnSystemEvent(const TwSystemEvent& event) {
     }
     case TwSystemEvent::MouseLeave: SetHovered(-1); return true;
     case TwSystemEvent::KeyDown:
-        if (!isArrow) break;
-        Select(GetSelected() + (event.key == TwKeyRight ? 1 : -1));
-        return true;
     case TwSystemEvent::KeyUp:
-        if (isArrow) return true;
-        break;
+        if (event.key != TwKeyLeft && event.key != TwKeyRight) break;
+        if (event.type == TwSystemEvent::KeyDown) Select(GetSelected() + (event.key == TwKeyRight ? 1 : -1));
+        return true;
     default: break;
     }
     return TwControl::OnSystemEvent(event);
