@@ -3,6 +3,8 @@
 #include "core/characters.h"
 #include "gui/draw/font.h"
 
+#include <climits>
+
 namespace {
 
 int GetAdvance(TwFont& font, const TwString& text, int index) {
@@ -14,25 +16,11 @@ int GetAdvance(TwFont& font, const TwString& text, int index) {
 
 TwTextLines::TwTextLines(const TwString& text, TwFont& font, int width, bool wrap)
     : text_(text), font_(&font) {
-    wrap ? Wrap(width) : Split();
+    Split(wrap ? width : INT_MAX);
+    if (wrap) widest_ = 0;
 }
 
-void TwTextLines::Split() {
-    int start = 0, width = 0;
-    for (int i = 0; i < text_.Length(); ++i) {
-        if (text_[i] != u'\n') {
-            width += GetAdvance(*font_, text_, i);
-            widest_ = std::max(widest_, width);
-            continue;
-        }
-        AddLine(start, i);
-        start = i + 1;
-        width = 0;
-    }
-    AddLine(start, text_.Length());
-}
-
-void TwTextLines::Wrap(int width) {
+void TwTextLines::Split(int width) {
     int start = 0, used = 0;
     int breakAt = -1, usedAtBreak = 0; // the last white space, and the width up to and with it
     for (int i = 0; i < text_.Length(); ++i) {
@@ -50,6 +38,7 @@ void TwTextLines::Wrap(int width) {
             usedAtBreak = used + advance;
         }
         used += advance;
+        widest_ = std::max(widest_, used);
         if (breakAt == text_.Length() - 1) break; // the next line begins with the character behind it
         const int cut = i - (GetCharacter(text_, i) > 0xFFFF); // not between the halves of a character
         // One pixel is left for the cursor.

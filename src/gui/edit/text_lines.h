@@ -22,7 +22,7 @@ public:
     };
     /// At least one.
     const std::vector<Line>& GetLines() const { return lines_; }
-    /// Of lines that do not wrap.
+    /// Of lines that do not wrap; else 0.
     int GetWidest() const { return widest_; }
 
     TwString GetText(int line) const { return text_.Mid(lines_[line].start, lines_[line].length); }
@@ -37,8 +37,7 @@ public:
 
 private:
     void AddLine(int start, int end) { lines_.push_back({start, end - start}); }
-    void Split();
-    void Wrap(int width);
+    void Split(int width);
 
     TwString text_;
     TwFont* font_;
