@@ -80,9 +80,9 @@ protected:
 
     /// Before a step that is no part of a drag.
     void HoldForSteps();
+    void Changed(bool changed);
 
 private:
-    void Changed(bool changed);
     double ReadDragged() const;
     void FollowDragged();
     void EndSteps();

@@ -250,9 +250,7 @@ TwVector2DT<int> TwSwitcher::GetContentMinimalSize() {
 void TwSwitcher::Step(int direction) {
     if (!GetValue()) return;
     HoldForSteps();
-    if (!GetValue()->Step(direction, 0)) return;
-    Actualise();
-    PostNotify();
+    Changed(GetValue()->Step(direction, 0));
 }
 
 bool TwSwitcher::OnSystemEvent(const Event& event) {
