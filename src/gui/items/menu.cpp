@@ -23,12 +23,6 @@ TwString GetImage(const TwMenu::Icon& icon) {
                   TwVocabularyOf<TwStdIconNames>.GetName(int(*icon)));
 }
 
-TwVector2DT<int> GetSizeWithin(const TwContentData& content, TwDrawer& drawer, int width) {
-    const TwVector2DT<int> size = GetNaturalSize(content, drawer);
-    if (size.x <= width) return size;
-    return {width, MeasureHeightForWidth(content, drawer, width)};
-}
-
 } // namespace
 
 // --- The list in the window --------------------------------------------------------------------------------
@@ -100,7 +94,9 @@ TwVector2DT<int> TwMenu::List::GetContentMinimalSize() {
             continue;
         }
         const TwContentData& content = *GetMenuItem(i).content;
-        const TwVector2DT<int> size = GetSizeWithin(content, drawer, std::max(width - beside, 1));
+        const int most = std::max(width - beside, 1);
+        TwVector2DT<int> size = GetNaturalSize(content, drawer);
+        if (size.x > most) size = {most, MeasureHeightForWidth(content, drawer, most)};
         columnWidth = std::max(columnWidth, size.x + beside + 4);
         rowHeight_ = std::max(rowHeight_, size.y);
     }

@@ -139,7 +139,6 @@ void TwMenuBar::OnMouse(const TwSystemEvent& event) {
 }
 
 bool TwMenuBar::OnSystemEvent(const TwSystemEvent& event) {
-    const bool isKeyDown = event.type == TwSystemEvent::KeyDown;
     switch (event.type) {
     case TwSystemEvent::LeftDown:
     case TwSystemEvent::MouseMove: OnMouse(event); return true;
@@ -148,17 +147,15 @@ bool TwMenuBar::OnSystemEvent(const TwSystemEvent& event) {
         break;
     case TwSystemEvent::KeyDown:
     case TwSystemEvent::KeyUp:
+        if (event.key != TwKeyReturn && event.key != TwKeyLeft && event.key != TwKeyRight) break;
+        if (event.type == TwSystemEvent::KeyUp) return true;
         if (event.key == TwKeyReturn) {
-            if (!isKeyDown) return true;
             menusOpen_ = true;
             OpenMenu();
-            return true;
+        } else {
+            MoveHotItem(event.key == TwKeyLeft ? -1 : 1);
         }
-        if (event.key == TwKeyLeft || event.key == TwKeyRight) {
-            if (isKeyDown) MoveHotItem(event.key == TwKeyLeft ? -1 : 1);
-            return true;
-        }
-        break;
+        return true;
     case TwSystemEvent::FocusGained:
         if (hot_ < 0) SetHotItem(0);
         break;
