@@ -97,12 +97,11 @@ int TwDirectoryTreeControl::Folder::ReadFont() const {
     try {
         TwStdFileStream stream(file, TwStdFileStream::ForReading);
         TwXMLItem settings;
-        if (stream.GetSize() > MaxSize || !settings.Parse(stream) || !settings.FindAttribute("font"))
-            return -1;
-        return ParseEnum(TwVocabularyOf<TwStdFontNames>, settings.GetAttribute("font"));
-    } catch (const TwException&) {
-        return -1;
+        if (stream.GetSize() <= MaxSize && settings.Parse(stream) && settings.FindAttribute("font"))
+            return ParseEnum(TwVocabularyOf<TwStdFontNames>, settings.GetAttribute("font"));
+    } catch (const TwException&) { // it counts as none
     }
+    return -1;
 }
 
 // --- The tree ----------------------------------------------------------------------------------------------
