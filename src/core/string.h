@@ -189,7 +189,8 @@ int CompareText(const TwString& a, const TwString& b) noexcept;
 /// The letter below an accented one ("é" gives "e"); any other character gives itself.
 char16_t BaseLetter(char16_t c) noexcept;
 
-/// Every text that users see passes through here. No translations exist, so it comes out as it is.
+/// The editor's own texts pass through here. No translations exist, so they come out as they are. Names of
+/// parameters and values do not: projects hold them. Longer help is in resources/help.
 inline TwString Translate(const TwString& text, const TwString& /*context*/ = {}) { return text; }
 
 namespace TwNumberFormat {

@@ -13,7 +13,8 @@
 /// their way into a project and back. The sound itself is made by `VocoderKernel`.
 class OmbrelAudioEffectPlugin : public TwAudioEffectPlugin {
 public:
-    /// The places in the parameter table. Hosts and old projects rely on the order.
+    /// In the order of the panel, where a new one may stand anywhere: its tag keeps the numbers that hosts
+    /// know (see `TwPluginParameter::tag`).
     enum Parameter {
         Volume,
         Panorama,

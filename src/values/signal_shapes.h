@@ -4,7 +4,8 @@
 
 #include <optional>
 
-/// The periodic shapes of the signal generator, and the shapes that a step of its sequence can have.
+/// The periodic shapes of the signal generator, and the shapes that a step of its sequence can have. Hosts
+/// know them by their share of the range, so one more would change what older projects automate.
 inline constexpr int SignalShapeCount = 16, StepShapeCount = 37;
 extern const char* const SignalShapeNames[SignalShapeCount];
 extern const char* const StepShapeNames[StepShapeCount];
