@@ -8,7 +8,8 @@
 
 #include <functional>
 
-/// Of the files that are known, for whoever asks for one. Dialogs may show fewer.
+/// Of the files that are known, for whoever asks for one. The dialog of the editor shows fewer; see
+/// editor/signal/sample_loading.cpp.
 inline constexpr char AudioFileExtensions[] = "wav;taf;aif;aiff;mp3;flac";
 
 /// Reads a sound from a file: WAV, AIFF, FLAC, MPEG audio or TAF, our own format. The extension chooses the
