@@ -396,8 +396,8 @@ void VocoderVoice::Arrive(int length, int left) {
 
 // --- Sound ------------------------------------------------------------------------------------------------
 
-void VocoderVoice::Play(VocoderBandKernel& process, VocoderScratch& scratch, const float* const* inputs,
-                        float* const* outputs, int channels, int first, int length, int count) {
+void VocoderVoice::Play(const float* const* inputs, float* const* outputs, int channels, int first,
+                        int length, int count) {
     if (goal_) Approach(length, count - first);
     block_.freeze = to_.freeze && !listens_;
     const VocoderRouting routing(to_, channels, inputs);
@@ -405,8 +405,7 @@ void VocoderVoice::Play(VocoderBandKernel& process, VocoderScratch& scratch, con
         if (routing.isMono && c > 0)
             std::copy_n(outputs[0], length, outputs[c]);
         else
-            Filter(process, scratch, c, routing.carrier[c], routing.modulator[c], outputs[c], first, length,
-                   count);
+            Filter(c, routing.carrier[c], routing.modulator[c], outputs[c], first, length, count);
     }
     if (goal_) Arrive(length, count - first);
 
@@ -422,16 +421,14 @@ void VocoderVoice::Play(VocoderBandKernel& process, VocoderScratch& scratch, con
            {from_.modulatorPanorama, to_.modulatorPanorama});
 }
 
-void VocoderVoice::CatchUp(VocoderBandKernel& process, VocoderScratch& scratch, const float* const* inputs,
-                           float* const* outputs, int channels, int length) {
+void VocoderVoice::CatchUp(const float* const* inputs, float* const* outputs, int channels, int length) {
     const auto goal = std::exchange(goal_, nullptr);
-    Play(process, scratch, inputs, outputs, channels, 0, length, length);
+    Play(inputs, outputs, channels, 0, length, length);
     goal_ = goal;
 }
 
-void VocoderVoice::Filter(VocoderBandKernel& process, VocoderScratch& scratch, int channel,
-                          const float* carrier, const float* modulator, float* out, int first, int length,
-                          int count) {
+void VocoderVoice::Filter(int channel, const float* carrier, const float* modulator, float* out, int first,
+                          int length, int count) {
     float carrierRoom[VocoderTile], modulatorRoom[VocoderTile], ratio[VocoderTile];
     const auto saturate = [&](const float* in, VocoderRamp amount, float* room) -> const float* {
         if (std::max(amount.from, amount.to) <= 1e-5) return in;
@@ -443,7 +440,7 @@ void VocoderVoice::Filter(VocoderBandKernel& process, VocoderScratch& scratch, i
     for (int i = 0; i < length; ++i)
         ratio[i] = float(VocoderRamp{from_.ratio, to_.ratio}.At(first + i, count));
     VocoderChannelState& state = states_[channel];
-    process(plan_, sources_, block_, state, scratch, {carrier, modulator, ratio, out, length});
+    process_(plan_, sources_, block_, state, scratch_, {carrier, modulator, ratio, out, length});
 
     // Loud signals and steep settings together can overflow. That must not stay in the filters.
     if (std::all_of(out, out + length, [](float x) { return std::isfinite(x); })) return;
