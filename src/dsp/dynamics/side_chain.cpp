@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-using TwAudioFilters::Filter;
-
 namespace {
 
 /// Two rows of all-passes whose outputs stand at right angles to each other over the whole range of hearing.
@@ -58,27 +56,19 @@ bool TwSideChainFilter::IsActive() const {
 }
 
 void TwSideChainFilter::Process(TwSideChainStates& states, const float* in, float* out, int count) const {
-    const auto filter = [&](const Filter<double>* sections, int sectionCount, TwIIRFilter* sectionStates) {
-        ProcessSections(sections, sectionCount, sectionStates, in, out, count);
-        in = out;
-    };
-    if (settings.psychoAcousticPrefiltering) filter(prefilter_.sections, prefilter_.count, states.prefilter);
-    if (highPassActive_) filter(&highPass_, 1, &states.highPass);
-    if (lowPassActive_) filter(&lowPass_, 1, &states.lowPass);
-    if (settings.equalizerEnabled) {
-        settings.equalizer.Process(states.equalizer, in, out, count);
-        in = out;
-    }
-    if (settings.threePhaseFiltering) {
-        constexpr int Step = 256;
-        float a[Step], b[Step];
-        for (int i = 0; i < count; i += Step) {
-            const int n = std::min(count - i, Step);
-            ProcessSections(branches_[0], 4, states.branches[0], in + i, a, n);
-            ProcessSections(branches_[1], 4, states.branches[1], in + i, b, n);
-            CombinePhases(a, b, out + i, n);
-        }
-    } else if (in != out) {
-        std::copy_n(in, count, out);
+    if (in != out) std::copy_n(in, count, out);
+    if (settings.psychoAcousticPrefiltering)
+        ProcessBiquadCascade(prefilter_, states.prefilter, out, out, count);
+    if (highPassActive_) ProcessSections(&highPass_, 1, &states.highPass, out, out, count);
+    if (lowPassActive_) ProcessSections(&lowPass_, 1, &states.lowPass, out, out, count);
+    if (settings.equalizerEnabled) settings.equalizer.Process(states.equalizer, out, out, count);
+    if (!settings.threePhaseFiltering) return;
+    constexpr int Step = 256;
+    float a[Step], b[Step];
+    for (int i = 0; i < count; i += Step) {
+        const int n = std::min(count - i, Step);
+        ProcessSections(branches_[0], 4, states.branches[0], out + i, a, n);
+        ProcessSections(branches_[1], 4, states.branches[1], out + i, b, n);
+        CombinePhases(a, b, out + i, n);
     }
 }

@@ -65,8 +65,7 @@ void TwEqualizerProcessor::Store(const TwStoreContext& context) {
 
 void TwEqualizerProcessor::Update() {
     TwLockGuard guard(lock);
-    sectionCount_ = 0;
-    highPassActive_ = lowPassActive_ = false;
+    filters_.count = highPass_.count = lowPass_.count = 0;
     if (sampleRate > 0.0) {
         const bool listening = autoListenEnabled && listenBand >= 0;
         if (!listening && !freeListenActive) DesignSlopes();
@@ -86,20 +85,17 @@ void TwEqualizerProcessor::DesignSlopes() {
     const auto slope = [](int32_t index) { return std::clamp(index, 0, SlopeCount - 1); };
     if (highPassFrequency) {
         const double frequency = std::pow(10.0, *highPassFrequency);
-        highPassActive_ = frequency >= 21.0;
-        if (highPassActive_)
-            DesignHighPassCascade(highPassCascade_, frequency, sampleRate, slope(highPassSlope));
+        if (frequency >= 21.0) DesignHighPassCascade(highPass_, frequency, sampleRate, slope(highPassSlope));
     }
     if (lowPassFrequency) {
         const double frequency = std::pow(10.0, *lowPassFrequency);
-        lowPassActive_ = frequency <= 19999.0;
-        if (lowPassActive_) DesignLowPassCascade(lowPassCascade_, frequency, sampleRate, slope(lowPassSlope));
+        if (frequency <= 19999.0) DesignLowPassCascade(lowPass_, frequency, sampleRate, slope(lowPassSlope));
     }
 }
 
 TwEqualizerProcessor::Section& TwEqualizerProcessor::Append(FilterType type, double gain, double frequency,
                                                             double q) {
-    Section& section = sections_[sectionCount_++];
+    Section& section = filters_.sections[filters_.count++];
     section.Design(type, gain, frequency, sampleRate, q);
     return section;
 }
@@ -147,12 +143,8 @@ void TwEqualizerProcessor::DesignBand(const BandPoint& original, bool listening)
 }
 
 void TwEqualizerProcessor::Process(TwEqualizerStates& states, const float* in, float* out, int count) const {
-    const auto filter = [&](const Section* sections, int sectionCount, TwIIRFilter* sectionStates) {
-        ProcessSections(sections, sectionCount, sectionStates, in, out, count);
-        in = out;
-    };
-    if (enabled && sectionCount_ > 0) filter(sections_, sectionCount_, states.bands);
-    if (highPassActive_) filter(highPassCascade_.sections, highPassCascade_.count, states.highPass);
-    if (lowPassActive_) filter(lowPassCascade_.sections, lowPassCascade_.count, states.lowPass);
     if (in != out) std::copy_n(in, count, out);
+    if (enabled) ProcessBiquadCascade(filters_, states.bands, out, out, count);
+    ProcessBiquadCascade(highPass_, states.highPass, out, out, count);
+    ProcessBiquadCascade(lowPass_, states.lowPass, out, out, count);
 }
