@@ -31,7 +31,7 @@ int64_t FindRiffData(TwStream& stream) {
     for (int chunks = 0; chunks < MaxChunks; ++chunks) {
         uint8_t chunk[8];
         if (stream.Read(chunk, 8) < 8 || chunk[7] & 0x80) break;
-        const int size = chunk[4] | chunk[5] << 8 | chunk[6] << 16 | chunk[7] << 24;
+        const int size = int(Little<4>(chunk + 4));
         if (std::memcmp(chunk, "data", 4) == 0) return size;
         stream.Seek(size, TwStream::FromCurrent);
     }
@@ -42,7 +42,7 @@ int64_t FindRiffData(TwStream& stream) {
 void SkipInfo(TwStream& stream) {
     uint8_t header[8];
     if (stream.Read(header, 8) < 8 || header[4] & 0x80) ThrowInvalidFile("Invalid MPEG header in WAVE file.");
-    stream.Seek(header[4] << 24 | header[5] << 16 | header[6] << 8 | header[7], TwStream::FromCurrent);
+    stream.Seek(Big<4>(header + 4), TwStream::FromCurrent);
 }
 
 void Decode(TwAudioSample& sample, mpeg::ByteSource& source) {

@@ -10,20 +10,15 @@
 
 namespace {
 
-/// The value in the highest bytes of the result, so that its sign is right.
-template<int Size> uint32_t Load(const uint8_t* data, bool isBigEndian) {
-    uint32_t value = 0;
-    for (int i = 0; i < Size; ++i) value = value << 8 | data[isBigEndian ? i : Size - 1 - i];
-    return value << (32 - 8 * Size);
-}
-
+/// `toFloat` gets a value in the highest of 32 bits, so that its sign is right.
 template<int Size, class F>
 void Convert(TwAudioSample& sample, const uint8_t* data, bool isBigEndian, F&& toFloat) {
     const int channels = sample.GetChannels(), length = sample.GetLength();
     for (int c = 0; c < channels; ++c) {
         const uint8_t* in = data + c * Size;
         float* out = sample.GetChannel(c);
-        for (int i = 0; i < length; ++i, in += channels * Size) out[i] = toFloat(Load<Size>(in, isBigEndian));
+        for (int i = 0; i < length; ++i, in += channels * Size)
+            out[i] = toFloat((isBigEndian ? Big<Size>(in) : Little<Size>(in)) << (32 - 8 * Size));
     }
 }
 
