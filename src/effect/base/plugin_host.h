@@ -28,9 +28,11 @@ public:
     ~TwAudioEffectPluginHost() override;
 
     int64_t CallInterface(int64_t command, TwCallArgs* args) { return interface_(instance_, command, args); }
-    TwAudioEffectPlugin* QueryInstance();
-    int GetTailSize();
-    void ProcessUpdate();
+    TwAudioEffectPlugin* QueryInstance() {
+        return reinterpret_cast<TwAudioEffectPlugin*>(Call(TwPluginCommand::GetInstance));
+    }
+    int GetTailSize() { return int(Call(TwPluginCommand::GetTailSize)); }
+    void ProcessUpdate() { Call(TwPluginCommand::ProcessUpdate); }
 
     /// What the effect reports, on any thread. Set them while no block is processed.
     std::function<void()> onSettingsChanged;           // several parameters were loaded
@@ -44,6 +46,10 @@ private:
     friend std::unique_ptr<TwAudioEffectPluginHost> LoadPlugin(const TwString& name,
                                                                TwPluginInterface interface);
     explicit TwAudioEffectPluginHost(TwPluginInterface interface) : interface_(interface) {}
+    int64_t Call(int64_t command) {
+        TwCallArgs none;
+        return CallInterface(command, &none);
+    }
     int64_t OnPluginCallback(int64_t code, TwCallArgs* args);
 
     TwPluginInterface interface_;
