@@ -3,13 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
+using namespace TwAudioFilters;
+
 namespace {
 
 /// Two rows of all-passes whose outputs stand at right angles to each other over the whole range of hearing.
-struct AllPass {
+constexpr struct {
     double frequency, q;
-};
-constexpr AllPass ThreePhaseNetwork[2][4] = {
+} ThreePhaseNetwork[2][4] = {
     {{14284.124297, 0.186869}, {16529.744963, 0.106929}, {15265.468762, 0.432385}, {222.787805, 0.342432}},
     {{11629.519168, 0.089854}, {13678.52373, 0.282245}, {10391.091572, 0.365443}, {72.411621, 0.289566}}};
 
@@ -29,9 +30,8 @@ void TwSideChainFilter::PrepareAnalysisFilters(double sampleRate) {
     DesignSectionList(prefilter_, sampleRate, PsychoAcousticPrefilter);
     for (int branch = 0; branch < 2; ++branch)
         for (int i = 0; i < 4; ++i) {
-            const AllPass& section = ThreePhaseNetwork[branch][i];
-            branches_[branch][i].Design(TwAudioFilters::AllPass, 0.0, section.frequency, sampleRate,
-                                        section.q);
+            const auto& [frequency, q] = ThreePhaseNetwork[branch][i];
+            branches_[branch][i].Design(AllPass, 0.0, frequency, sampleRate, q);
         }
     settings.equalizer.sampleRate = sampleRate;
     settings.equalizer.Update();
@@ -43,11 +43,9 @@ void TwSideChainFilter::SetSampleRate(double sampleRate) {
     lowPassActive_ = settings.enabled && std::fabs(maximum - 20000.0) >= 1.0;
     constexpr double LowestQ = 0.001; // settings may hold 0
     if (highPassActive_)
-        highPass_.Design(TwAudioFilters::HighPass, 0.0, minimum, sampleRate,
-                         std::max(settings.maximumQ, LowestQ));
+        highPass_.Design(HighPass, 0.0, minimum, sampleRate, std::max(settings.maximumQ, LowestQ));
     if (lowPassActive_)
-        lowPass_.Design(TwAudioFilters::LowPass, 0.0, maximum, sampleRate,
-                        std::max(settings.resonance, LowestQ));
+        lowPass_.Design(LowPass, 0.0, maximum, sampleRate, std::max(settings.resonance, LowestQ));
 }
 
 bool TwSideChainFilter::IsActive() const {

@@ -3,14 +3,13 @@
 #include <cmath>
 #include <numbers>
 
-using TwAudioFilters::Filter;
-using TwAudioFilters::FilterType;
+using namespace TwAudioFilters;
 
 const SectionSpec PsychoAcousticPrefilter[4] = {
-    {0.273167, TwAudioFilters::HighPass, 1.973123, 0.0},
-    {0.457839, TwAudioFilters::LowShelf, 1.347759, -17.494531},
-    {2.248291, TwAudioFilters::Peak, 3.137128, -3.0},
-    {0.41, TwAudioFilters::HighShelf, 3.805944, 13.152},
+    {0.273167, HighPass, 1.973123, 0.0},
+    {0.457839, LowShelf, 1.347759, -17.494531},
+    {2.248291, Peak, 3.137128, -3.0},
+    {0.41, HighShelf, 3.805944, 13.152},
 };
 
 void SyncIIRStateWithFilter(TwIIRFilter& state, const Filter<double>& section) {
@@ -73,7 +72,7 @@ void DesignSlope(TwFilterCascade<10>& cascade, FilterType secondOrder, FilterTyp
         return;
     }
     const int n = cascade.count = slopeIndex;
-    const double w0 = TwAudioFilters::AngularFrequency(frequency, sampleRate);
+    const double w0 = AngularFrequency(frequency, sampleRate);
     const double c = std::cos(w0), s = std::sin(w0);
     for (int k = 0; k < n; ++k) {
         Filter<double>& section = cascade.sections[k];
@@ -93,12 +92,10 @@ void DesignSlope(TwFilterCascade<10>& cascade, FilterType secondOrder, FilterTyp
 
 void DesignHighPassCascade(TwFilterCascade<10>& cascade, double frequency, double sampleRate,
                            int slopeIndex) {
-    DesignSlope(cascade, TwAudioFilters::HighPass, TwAudioFilters::HighPass6, frequency, sampleRate,
-                slopeIndex);
+    DesignSlope(cascade, HighPass, HighPass6, frequency, sampleRate, slopeIndex);
 }
 void DesignLowPassCascade(TwFilterCascade<10>& cascade, double frequency, double sampleRate, int slopeIndex) {
-    DesignSlope(cascade, TwAudioFilters::LowPass, TwAudioFilters::LowPass6, frequency, sampleRate,
-                slopeIndex);
+    DesignSlope(cascade, LowPass, LowPass6, frequency, sampleRate, slopeIndex);
 }
 
 void DesignSectionList(TwFilterCascade<4>& cascade, double sampleRate, const SectionSpec specs[]) {
