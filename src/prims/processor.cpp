@@ -1,6 +1,7 @@
 #include "prims/processor.h"
 
 #include <algorithm>
+#include <array>
 #include <cpuid.h>
 #include <cstring>
 #include <x86intrin.h>
@@ -36,9 +37,15 @@ constexpr CacheSize cacheSizes[] = {
     {128 * KiB, "\x79\x39\x3B\x41"},
 };
 
+// EAX, EBX, ECX and EDX.
+std::array<uint32_t, 4> ask(PrimsCpuidCall cpuid, int leaf, int subleaf = 0) {
+    std::array<uint32_t, 4> info;
+    cpuid(info.data(), leaf, subleaf);
+    return info;
+}
+
 int32_t sizeFromDescriptors(PrimsCpuidCall cpuid) {
-    uint32_t info[4];
-    cpuid(info, 2, 0);
+    auto info = ask(cpuid, 2);
     if ((info[0] & 0xFF) != 1) return 0; // one run would not tell everything
     info[0] &= ~0xFFu;
     char reported[sizeof info] = {};
@@ -53,8 +60,7 @@ int32_t sizeFromDescriptors(PrimsCpuidCall cpuid) {
 int32_t sizeFromCacheLeaf(PrimsCpuidCall cpuid) {
     int32_t largest = 0;
     for (int i = 0; i < 32; ++i) {
-        uint32_t info[4];
-        cpuid(info, 4, i);
+        const auto info = ask(cpuid, 4, i);
         const uint32_t type = info[0] & 31;
         if (type == 0) break;
         if (type == 2) continue; // instructions
@@ -72,9 +78,7 @@ void PrimsCpuid(uint32_t info[4], int leaf, int subleaf) {
 }
 
 uint64_t PrimsFeaturesOf(PrimsCpuidCall cpuid, bool savesYmm) {
-    uint32_t info[4];
-    cpuid(info, 1, 0);
-    const uint32_t ecx = info[2], edx = info[3];
+    const auto [eax, ebx, ecx, edx] = ask(cpuid, 1);
     const struct {
         uint32_t word;
         int bit;
@@ -105,50 +109,32 @@ bool PrimsIsAvxUsable() {
     return __builtin_cpu_supports("avx");
 }
 
-uint32_t PrimsMaxCpuidLeaf(PrimsCpuidCall cpuid) {
-    uint32_t info[4];
-    cpuid(info, 0, 0);
-    return info[0];
-}
-
-bool PrimsHasTsc(PrimsCpuidCall cpuid) {
-    uint32_t info[4];
-    cpuid(info, 1, 0);
-    return info[3] >> 4 & 1;
-}
+uint32_t PrimsMaxCpuidLeaf(PrimsCpuidCall cpuid) { return ask(cpuid, 0)[0]; }
+bool PrimsHasTsc(PrimsCpuidCall cpuid) { return ask(cpuid, 1)[3] >> 4 & 1; }
 
 bool PrimsHasHyperThreading(PrimsCpuidCall cpuid) {
-    uint32_t info[4];
-    cpuid(info, 1, 0);
+    const auto info = ask(cpuid, 1);
     return info[3] >> 28 & 1 && (info[1] >> 16 & 0xFF) > 1;
 }
 
 bool PrimsHasLongMode(PrimsCpuidCall cpuid) {
     constexpr uint32_t extended = 0x80000000;
-    uint32_t info[4];
-    cpuid(info, int(extended), 0);
-    if (info[0] <= extended) return false;
-    cpuid(info, int(extended + 1), 0);
-    return info[3] >> 29 & 1;
+    return ask(cpuid, int(extended))[0] > extended && ask(cpuid, int(extended + 1))[3] >> 29 & 1;
 }
 
 int PrimsCoresPerPackage(PrimsCpuidCall cpuid) {
     if (int32_t(PrimsMaxCpuidLeaf(cpuid)) < 4) return 1;
-    uint32_t info[4];
-    cpuid(info, 4, 0);
-    return int(info[0] >> 26) + 1;
+    return int(ask(cpuid, 4)[0] >> 26) + 1;
 }
 
 uint64_t PrimsReadTsc() { return __rdtsc(); }
 
 void PrimsGetCpuInfo(PrimsCpuInfo* info, PrimsCpuidCall cpuid) {
-    uint32_t leaf1[4], leaf2[4];
-    cpuid(leaf1, 1, 0);
-    cpuid(leaf2, 2, 0);
+    const auto [eax, ebx, ecx, edx] = ask(cpuid, 1);
+    const auto leaf2 = ask(cpuid, 2);
     const auto field = [](uint32_t word, int shift, int bits) {
         return int32_t(word >> shift & ((1u << bits) - 1));
     };
-    const uint32_t eax = leaf1[0], ecx = leaf1[2], edx = leaf1[3];
     const uint64_t features = PrimsFeaturesOf(cpuid, false);
     const auto has = [features](PrimsFeature feature) { return int32_t((features & feature) != 0); };
     *info = {
@@ -188,9 +174,8 @@ PrimsStatus PrimsGetCpuFeatures(uint64_t* mask, uint32_t info[4]) {
 }
 
 bool PrimsIsVendor(PrimsCpuidCall cpuid, std::string_view vendor) {
-    uint32_t info[4];
-    cpuid(info, 0, 0);
-    const uint32_t reported[3] = {info[1], info[3], info[2]};
+    const auto [eax, ebx, ecx, edx] = ask(cpuid, 0);
+    const uint32_t reported[3] = {ebx, edx, ecx};
     return vendor == std::string_view(reinterpret_cast<const char*>(reported), sizeof reported);
 }
 
@@ -199,9 +184,7 @@ bool PrimsIsReferenceVendor() { return PrimsIsVendor(PrimsCpuid, OMBREL_REFERENC
 PrimsStatus PrimsFindCacheSize(PrimsCpuidCall cpuid, std::string_view vendor, int32_t* size) {
     if (!size) return PrimsNullPointer;
     *size = 0;
-    uint32_t info[4];
-    cpuid(info, 0, 0);
-    const auto highestLeaf = int32_t(info[0]);
+    const auto highestLeaf = int32_t(PrimsMaxCpuidLeaf(cpuid));
     if (highestLeaf < 2 || !PrimsIsVendor(cpuid, vendor)) return PrimsNoProcessorInfo;
     *size = highestLeaf >= 4 ? sizeFromCacheLeaf(cpuid) : sizeFromDescriptors(cpuid);
     return *size ? PrimsOk : PrimsNoCacheSize;
