@@ -61,6 +61,8 @@ constexpr auto add = [](float a, float b) { return a + b; };
 constexpr auto subtract = [](float a, float b) { return a - b; };
 constexpr auto square = [](auto x) { return x * x; };
 constexpr auto toFloat = [](auto x) { return float(x); };
+constexpr auto isGreater = [](float a, float b) { return a > b; };
+constexpr auto isLess = [](float a, float b) { return a < b; };
 constexpr auto absolute = [](float x) { return __builtin_fabsf(x); };
 
 using Lanes = float __attribute__((vector_size(16)));
@@ -83,17 +85,6 @@ template<class Pick> float extreme(Pick pick, const float* src, int len) {
     float result = pick(pick(lanes[0], lanes[2]), pick(lanes[1], lanes[3]));
     for (; i < len; ++i) result = pick(result, src[i]);
     return result;
-}
-
-template<class Beats>
-PrimsStatus extremeWithIndex(Beats beats, const float* src, int len, float* value, int* index) {
-    if (const PrimsStatus status = check(len, src, value)) return status;
-    int found = 0;
-    for (int i = 1; i < len; ++i)
-        if (beats(src[i], src[found])) found = i;
-    *value = src[found];
-    *index = found;
-    return PrimsOk;
 }
 
 inline float dotProduct(const float* a, const float* b, int len) {
@@ -276,14 +267,20 @@ template<class Rules> struct Bodies {
             return each([level](T x) { return min(x, level); }, srcDst, len, srcDst);
         return PrimsBadSelector;
     }
-    static PrimsStatus VecMax_f32(const float* src, int len, float* result) {
+    template<auto pick> static PrimsStatus findExtreme(const float* src, int len, float* result) {
         if (const PrimsStatus status = check(len, src, result)) return status;
-        *result = extreme(max, src, len);
+        *result = extreme(pick, src, len);
         return PrimsOk;
     }
-    static PrimsStatus VecMin_f32(const float* src, int len, float* result) {
+    template<auto pick, auto beats>
+    static PrimsStatus findWithIndex(const float* src, int len, float* result, int* index) {
+        if (!index) return findExtreme<pick>(src, len, result);
         if (const PrimsStatus status = check(len, src, result)) return status;
-        *result = extreme(min, src, len);
+        int found = 0;
+        for (int i = 1; i < len; ++i)
+            if (beats(src[i], src[found])) found = i;
+        *result = src[found];
+        *index = found;
         return PrimsOk;
     }
     static PrimsStatus VecMulComplex_f32(const float* src1, const float* src2, float* dst, int len) {
@@ -351,8 +348,8 @@ template<class Rules> struct Bodies {
         .VecThresholdInPlace_f32 = threshold<float>,
         .VecThresholdInPlace_f64 = threshold<double>,
 
-        .VecMax_f32 = VecMax_f32,
-        .VecMin_f32 = VecMin_f32,
+        .VecMax_f32 = findExtreme<max>,
+        .VecMin_f32 = findExtreme<min>,
         .VecMinMax_f32 =
             [](const float* src, int len, float* least, float* greatest) {
                 if (const PrimsStatus status = check(len, src, least, greatest)) return status;
@@ -360,18 +357,8 @@ template<class Rules> struct Bodies {
                 *greatest = extreme(max, src, len);
                 return PrimsOk;
             },
-        .VecMaxWithIndex_f32 =
-            [](const float* src, int len, float* result, int* index) {
-                if (!index) return VecMax_f32(src, len, result);
-                return extremeWithIndex([](float x, float held) { return x > held; }, src, len, result,
-                                        index);
-            },
-        .VecMinWithIndex_f32 =
-            [](const float* src, int len, float* result, int* index) {
-                if (!index) return VecMin_f32(src, len, result);
-                return extremeWithIndex([](float x, float held) { return x < held; }, src, len, result,
-                                        index);
-            },
+        .VecMaxWithIndex_f32 = findWithIndex<max, isGreater>,
+        .VecMinWithIndex_f32 = findWithIndex<min, isLess>,
         .VecDotProduct_f32 =
             [](const float* src1, const float* src2, int len, float* result) {
                 if (const PrimsStatus status = check(len, src1, src2, result)) return status;
