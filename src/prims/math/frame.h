@@ -55,11 +55,12 @@ template<class T> struct Element {
 // A formula says which elements are `ordinary`, computes those in `plain`, and has a slower way for all
 // others, `element`. Plain is harmless for any bits and may find an element special after all.
 //
-// Formulas of one source and one destination start from this.
+// Formulas of one source and one destination start from this, most of them for positive numbers.
 template<class T> struct Unary {
     using Value = T;
     using Input = T;
     using Output = T;
+    static bool ordinary(T x) { return isPositiveNormal(x); }
     static T read(const Arrays<T>& arrays, ptrdiff_t i) { return arrays.src1[i]; }
     static void write(const Arrays<T>& arrays, ptrdiff_t i, T value) { arrays.dst1[i] = value; }
 };

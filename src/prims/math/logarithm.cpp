@@ -25,7 +25,6 @@ struct LnParts {
 // Denormal numbers are scaled to normal ones, and the logarithm of the scale is taken off before the large
 // part of the result comes in.
 template<class Formula> struct Ln : Unary<double> {
-    static bool ordinary(double x) { return isPositiveNormal(x); }
     static double plain(double x, bool&) { return Formula::ln(x, 0); }
     static Element<double> element(double x) {
         constexpr double infinity = std::numeric_limits<double>::infinity();
@@ -70,7 +69,6 @@ struct ShortLn {
 };
 
 struct Log10 : Unary<float> {
-    static bool ordinary(float x) { return isPositiveNormal(x); }
     static float plain(float x, bool&) { return log10(x, 0); }
     static Element<float> element(float x) {
         constexpr float infinity = std::numeric_limits<float>::infinity();
@@ -101,7 +99,6 @@ private:
 };
 
 struct ShortLog10 : Unary<float> {
-    static bool ordinary(float x) { return isPositiveNormal(x); }
     static float plain(float x, bool&) { return log10(x); }
     static Element<float> element(float x) {
         constexpr float scale = 0x1p126f;

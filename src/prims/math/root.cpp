@@ -33,7 +33,6 @@ struct EstimatedRoot {
 };
 
 template<class Method> struct SquareRoot : Unary<float> {
-    static bool ordinary(float x) { return isPositiveNormal(x); }
     static float plain(float x, bool&) { return Method::root(x); }
     static Element<float> element(float x) {
         if (isPositiveNormal(x)) return {Method::root(x)};
