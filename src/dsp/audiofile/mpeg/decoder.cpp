@@ -15,11 +15,10 @@ bool AudioDecoder::Open() {
 
 void AudioDecoder::DecodeFrame() {
     Subbands subbands;
-    if (frame_.header.layer == 3) {
+    if (frame_.header.layer == 3)
         layerThree_.Decode(frame_, subbands);
-    } else {
+    else
         DecodeLayer12(frame_, subbands);
-    }
 
     const int channels = GetChannels();
     decoded_.resize(subbands.steps * Subbands::Bands * channels);
