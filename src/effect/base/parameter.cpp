@@ -21,22 +21,16 @@ TwString GetAttributeName(const TwPluginParameter& parameter, bool forGroup) {
 }
 
 double Rescale(double position, TwPluginParameter::Scaling scaling) {
-    switch (scaling) {
-    case TwPluginParameter::Scaling::Linear: break;
-    case TwPluginParameter::Scaling::Square: return position * position;
-    case TwPluginParameter::Scaling::FourthPower: return (position * position) * (position * position);
-    }
-    return position;
+    if (scaling == TwPluginParameter::Scaling::Linear) return position;
+    const double square = position * position;
+    return scaling == TwPluginParameter::Scaling::Square ? square : square * square;
 }
 
 /// What lies below the range has no root and counts as its beginning.
 double Unscale(double fraction, TwPluginParameter::Scaling scaling) {
-    switch (scaling) {
-    case TwPluginParameter::Scaling::Linear: break;
-    case TwPluginParameter::Scaling::Square: return std::sqrt(std::max(fraction, 0.0));
-    case TwPluginParameter::Scaling::FourthPower: return std::sqrt(std::sqrt(std::max(fraction, 0.0)));
-    }
-    return fraction;
+    if (scaling == TwPluginParameter::Scaling::Linear) return fraction;
+    const double root = std::sqrt(std::max(fraction, 0.0));
+    return scaling == TwPluginParameter::Scaling::Square ? root : std::sqrt(root);
 }
 
 /// The index of the item with that name, or -1.
@@ -150,14 +144,8 @@ void TwPluginParameter::Randomize(double amount, bool force) {
     case Type::Action:
     case Type::Text: break;
     case Type::Float: {
-        double position;
-        if (anywhere) {
-            position = random.Next01();
-        } else {
-            position = ToNormalized(value) + random.Next01() * 2 * amount - amount;
-            position = std::clamp(position, 0.0, 1.0);
-        }
-        const double plain = FromNormalized(position);
+        const double draw = random.Next01(), moved = ToNormalized(value) + draw * 2 * amount - amount;
+        const double plain = FromNormalized(anywhere ? draw : std::clamp(moved, 0.0, 1.0));
         Set(randomizeWhole ? RoundHalfUp(plain) : plain);
         break;
     }
