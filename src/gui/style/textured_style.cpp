@@ -13,17 +13,6 @@ using Size = TwVector2DT<int>;
 
 namespace {
 
-class Source final : public TwTextureSource {
-public:
-    explicit Source(TwStyleDefinition& definition) : definition_(definition) {}
-    std::shared_ptr<const TwBitmap> GetPicture(const TwString& id) override {
-        return definition_.GetPicture(id);
-    }
-
-private:
-    TwStyleDefinition& definition_;
-};
-
 constexpr auto Normal = TwTextureElement::Normal;
 
 uint8_t With(uint8_t state, uint8_t flag, bool isSet) {
@@ -36,7 +25,7 @@ uint8_t With(uint8_t state, uint8_t flag, bool isSet) {
 
 void TwTexturedStyle::ReadDefinition() {
     Tables tables = ReadTables();
-    Source source(GetDefinition());
+    TwTextureSource source{[this](const TwString& id) { return GetDefinition().GetPicture(id); }};
     std::copy_n(tables.mainColors, 4, source.mainColors);
     source.scale = tables.scale;
     TwControlTextures textures;
