@@ -282,17 +282,13 @@ void TwBaseStyle::ReadCursors() {
 
 // --- Colours -----------------------------------------------------------------------------------------------
 
-float TwBaseStyle::GetAlphaFactor(uint8_t drawState) const {
+uint8_t TwBaseStyle::Fade(uint8_t alpha, uint8_t drawState) const {
     float factor = 1;
     if (!(drawState & TwDrawEnabled)) factor = tables_.alphaFactors[0];
     if (drawState & TwDrawFocused) factor *= tables_.alphaFactors[1];
     if (drawState & TwDrawHovered) factor *= tables_.alphaFactors[2];
     if (drawState & TwDrawPressed) factor *= tables_.alphaFactors[3];
-    return factor;
-}
-
-uint8_t TwBaseStyle::Fade(uint8_t alpha, uint8_t drawState) const {
-    return uint8_t(std::clamp(alpha * GetAlphaFactor(drawState), 0.0f, 255.0f));
+    return uint8_t(std::clamp(alpha * factor, 0.0f, 255.0f));
 }
 
 TwColor TwBaseStyle::GetStdColor(TwStdColor index, const TwControl* control, uint8_t drawState) const {

@@ -78,7 +78,6 @@ protected:
     virtual int GetTypeCaptionHeight(TwControlType type, TwCaptionType caption, bool withTopBorder) const = 0;
 
     /// What becomes of an opacity in that state.
-    float GetAlphaFactor(uint8_t drawState) const;
     uint8_t Fade(uint8_t alpha, uint8_t drawState) const;
 
 private:

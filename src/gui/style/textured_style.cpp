@@ -130,8 +130,7 @@ void TwTexturedStyle::AdjustContentRect(const TwControl& control, TwRect& conten
     const bool isCaptionButton = control.GetControlType() == TwControlType::CaptionButton;
     if (control.GetControlType() != TwControlType::Button && !isCaptionButton) return;
     if (!(control.GetDrawState() & TwDrawPressed)) return;
-    const Size move = (isCaptionButton ? textures_.captionButton : textures_.button).contentMove;
-    content = content.Move(move);
+    content = content.Move((isCaptionButton ? textures_.captionButton : textures_.button).contentMove);
 }
 
 // --- Frames ------------------------------------------------------------------------------------------------
@@ -209,11 +208,9 @@ void TwTexturedStyle::DrawTitle(const TwCaptionTexture& texture, const TwControl
                                 TwDrawer& drawer) const {
     if (!control.styleData) return;
     const TwCaption& caption = static_cast<const TwCaption&>(*control.styleData);
-    TwRect strip = caption.GetArea(), rect = caption.GetFreeArea();
-    for (TwRect* area : {&strip, &rect}) {
-        area->top += texture.textOffset;
-        area->bottom += texture.textOffset;
-    }
+    const Size offset{0, texture.textOffset};
+    const TwRect strip = caption.GetArea().Move(offset);
+    TwRect rect = caption.GetFreeArea().Move(offset);
     if (texture.centerText) rect = CenterTitle(strip, rect, GetTitleWidth(texture, control, drawer));
     TwColor color = texture.textColor;
     color.alpha = Fade(color.alpha, drawer.GetDrawState());
@@ -369,9 +366,9 @@ void TwTexturedStyle::DrawTreeExpander(const TwControl&, TwDrawer& drawer, const
 // Every other pixel is half as strong.
 void TwTexturedStyle::DrawTreeLine(const TwControl&, TwDrawer& drawer, TwVector2DT<int> from,
                                    TwVector2DT<int> to) {
-    TwColor colors[2]{textures_.treeLineColor, textures_.treeLineColor};
-    colors[0].alpha = Fade(colors[0].alpha, drawer.GetDrawState());
-    colors[1].alpha = uint8_t((colors[0].alpha + 1) >> 1);
+    TwColor color = textures_.treeLineColor;
+    color.alpha = Fade(color.alpha, drawer.GetDrawState());
+    const TwColor colors[] = {color, ::Fade(color, 128)};
     const Size way{to.x - from.x, to.y - from.y};
     const int steps = std::max({std::abs(way.x), std::abs(way.y), 1});
     for (int i = 0; i <= steps; ++i) {
