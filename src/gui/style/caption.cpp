@@ -39,13 +39,13 @@ TwContent Tighten(TwContent content) {
 
 } // namespace
 
-TwCaption::TwCaption(TwControl& control, TwCaptionContext& context)
-    : control_(control), context_(context), panel_(new Panel(&control)) {
+TwCaption::TwCaption(TwControl& control, TwCaptionButtons& allButtons)
+    : control_(control), allButtons_(allButtons), panel_(new Panel(&control)) {
     panel_->OnDoubleClick.Connect<&TwCaption::OnDoubleClick>(this);
 }
 
 TwCaption::~TwCaption() {
-    for (const OwnButton& own : ownButtons_) context_.buttons.erase(own.source);
+    for (const OwnButton& own : ownButtons_) allButtons_.erase(own.source);
     delete panel_;
 }
 
@@ -127,7 +127,7 @@ void TwCaption::Update(const TwCaptionTexture& texture) {
         button->OnClick.Connect<&TwCaption::OnOwnButton>(this);
         button->OnRightClick.Connect<&TwCaption::OnOwnButton>(this);
         ownButtons_.insert(place, {&source, button, source.content, {}});
-        context_.buttons[&source] = button;
+        allButtons_[&source] = button;
     }
     for (size_t i = ownButtons_.size(); i-- > 0;) {
         Update(ownButtons_[i]);

@@ -7,17 +7,14 @@
 
 #include <unordered_map>
 
-/// What the captions of a style have in common.
-struct TwCaptionContext {
-    /// The real buttons, by what they stand for.
-    std::unordered_map<const TwCaptionButton*, TwButton*> buttons;
-};
+/// The real buttons in all captions of a style, by what they stand for.
+using TwCaptionButtons = std::unordered_map<const TwCaptionButton*, TwButton*>;
 
 /// The buttons in the caption of one control, kept by that control for its style. They lie on a panel over
 /// the caption, from right to left: those of every window, then the control's own.
 class TwCaption final : public TwEventTarget {
 public:
-    TwCaption(TwControl& control, TwCaptionContext& context);
+    TwCaption(TwControl& control, TwCaptionButtons& allButtons);
     ~TwCaption() override;
 
     /// After the control or one of its buttons has changed.
@@ -52,7 +49,7 @@ private:
     void OnDoubleClick(const TwOnClickParams& params);
 
     TwControl& control_;
-    TwCaptionContext& context_;
+    TwCaptionButtons& allButtons_;
     TwControl* const panel_;
     TwButton* buttons_[KindCount]{};
     std::vector<OwnButton> ownButtons_; // in the order of the control's

@@ -183,15 +183,16 @@ void TwTexturedStyle::UpdateControlLook(TwControl& control) {
     TwBaseStyle::UpdateControlLook(control);
     const TwCaptionTexture* const texture =
         textures_.GetCaption(control.GetControlType(), control.GetCaptionType());
-    if (texture && !control.styleData) control.styleData = std::make_unique<TwCaption>(control, captions);
+    if (texture && !control.styleData)
+        control.styleData = std::make_unique<TwCaption>(control, captionButtons);
     if (!control.styleData) return;
     TwCaption& caption = static_cast<TwCaption&>(*control.styleData);
     texture ? caption.Update(*texture) : caption.Hide();
 }
 
 TwControl* TwTexturedStyle::GetCaptionButtonControl(const TwCaptionButton& button) const {
-    const auto found = captions.buttons.find(&button);
-    return found == captions.buttons.end() ? nullptr : found->second;
+    const auto found = captionButtons.find(&button);
+    return found == captionButtons.end() ? nullptr : found->second;
 }
 
 // In the middle of the whole strip where that fits beside the buttons, else in the middle of what they

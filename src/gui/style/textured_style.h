@@ -6,7 +6,7 @@
 /// The style of the program: paints every kind of control from the pictures and shapes of its definition.
 class TwTexturedStyle final : public TwBaseStyle {
 public:
-    TwCaptionContext captions;
+    TwCaptionButtons captionButtons;
 
     // Style files have the name of their style, and lie in one folder. Some styles come with the program;
     // files of their names take their places.

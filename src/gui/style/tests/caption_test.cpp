@@ -118,7 +118,7 @@ TEST_F(Caption, ButtonsWork) {
 
     deletes = true;
     Click(button);
-    EXPECT_TRUE(style.captions.buttons.empty()) << "all of it is gone";
+    EXPECT_TRUE(style.captionButtons.empty()) << "all of it is gone";
 }
 
 TEST_F(Caption, WindowsThatBlockTheirOwnerStayUp) {
