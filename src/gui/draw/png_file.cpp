@@ -6,55 +6,44 @@
 
 namespace {
 
-struct Reading {
-    static png_structp Create(png_error_ptr onError, png_error_ptr onWarning) {
-        return png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, onError, onWarning);
-    }
-    static void Destroy(png_structp* png, png_infop* info) { png_destroy_read_struct(png, info, nullptr); }
-};
-
-struct Writing {
-    static png_structp Create(png_error_ptr onError, png_error_ptr onWarning) {
-        return png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, onError, onWarning);
-    }
-    static void Destroy(png_structp* png, png_infop* info) { png_destroy_write_struct(png, info); }
-};
-
 /// One file being read or written. libpng is C and reports errors by jumping back, past every destructor on
 /// the way: all calls that can fail go through `Run`, and what runs there owns nothing.
-template<class Direction> class PngFile {
+class PngFile {
 public:
-    explicit PngFile(TwStream& stream) {
+    enum class Use { Read, Write };
+    PngFile(TwStream& stream, Use use) : use_(use) {
         // Damaged pictures are nothing to tell the terminal of the host about.
-        png = Direction::Create([](png_structp file, png_const_charp) { png_longjmp(file, 1); },
-                                [](png_structp, png_const_charp) {});
+        const auto create = use == Use::Read ? png_create_read_struct : png_create_write_struct;
+        png = create(
+            PNG_LIBPNG_VER_STRING, nullptr, [](png_structp file, png_const_charp) { png_longjmp(file, 1); },
+            [](png_structp, png_const_charp) {});
         if (!png) throw TwException("Could not initialize libpng.");
         info = png_create_info_struct(png);
         if (!info) {
-            Direction::Destroy(&png, nullptr);
+            Destroy();
             throw TwException("Could not initialize libpng info structure.");
         }
-        if constexpr (std::is_same_v<Direction, Reading>)
+        if (use == Use::Read)
             png_set_read_fn(png, &stream, PngReadFromStream);
         else
             png_set_write_fn(png, &stream, PngWriteToStream, PngFlushStream);
     }
     PngFile(const PngFile&) = delete;
     PngFile& operator=(const PngFile&) = delete;
-    ~PngFile() { Direction::Destroy(&png, &info); }
+    ~PngFile() { Destroy(); }
 
     template<class Calls> void Run(const Calls& calls) {
-        if (!Finish(calls)) throw TwException(Translate("Error loading a PNG file."));
+        if (setjmp(png_jmpbuf(png))) throw TwException(Translate("Error loading a PNG file."));
+        calls();
     }
 
     png_structp png;
     png_infop info;
 
 private:
-    template<class Calls> bool Finish(const Calls& calls) {
-        if (setjmp(png_jmpbuf(png))) return false;
-        calls();
-        return true;
+    void Destroy() {
+        use_ == Use::Read ? png_destroy_read_struct(&png, &info, nullptr)
+                          : png_destroy_write_struct(&png, &info);
     }
 
     // No exception may pass through libpng, and no jump may leave a catch block.
@@ -81,13 +70,15 @@ private:
             return true;
         });
     }
+
+    const Use use_;
 };
 
 } // namespace
 
 void TwBitmap::LoadPNG(TwStream& stream) {
     Free();
-    PngFile<Reading> file(stream);
+    PngFile file(stream, PngFile::Use::Read);
     png_structp png = file.png;
     png_infop info = file.info;
 
@@ -148,7 +139,7 @@ void TwBitmap::LoadPNG(TwStream& stream) {
 
 void TwBitmap::SavePNG(TwStream& stream) const {
     if (IsEmpty()) throw TwException("Empty image cannot be saved to PNG.");
-    PngFile<Writing> file(stream);
+    PngFile file(stream, PngFile::Use::Write);
     png_structp png = file.png;
     png_infop info = file.info;
     file.Run([&] {
