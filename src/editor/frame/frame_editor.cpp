@@ -16,7 +16,6 @@
 #include "gui/presets/preset_window.h"
 #include "gui/system/host_keys.h"
 #include "io/memory_stream.h"
-#include "io/save_file.h"
 #include "io/store.h"
 #include "module/module.h"
 #include "plugin/automation.h"
@@ -268,9 +267,7 @@ bool TwFrameEditor::SavePicture(const TwString& title, const TwString& file) {
         GenerateDocumentation(*window, file, others);
         return true;
     }
-    TwMemoryStream content;
-    window->TakePicture().SavePNG(content);
-    SaveFile(file, content);
+    window->TakePicture().SavePNG(file);
     return true;
 }
 

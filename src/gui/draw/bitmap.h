@@ -8,6 +8,7 @@
 
 class TwAlphaMask;
 class TwStream;
+class TwString;
 
 /// What a drawer can be handed as a picture: something with a size, and a clip rectangle that limits drawing
 /// into it.
@@ -113,6 +114,8 @@ public:
     /// is transparent.
     void LoadPNG(TwStream& stream);
     void SavePNG(TwStream& stream) const;
+    /// The file is either the old or the new one, whatever goes wrong.
+    void SavePNG(const TwString& path) const;
     /// A picture without width or height is no error: the bitmap is empty then.
     void LoadTGA(TwStream& stream, bool surface);
 

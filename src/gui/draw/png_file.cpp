@@ -1,6 +1,7 @@
 #include "core/exception.h"
 #include "gui/draw/bitmap.h"
-#include "io/stream.h"
+#include "io/memory_stream.h"
+#include "io/save_file.h"
 
 #include <png.h>
 
@@ -167,4 +168,10 @@ void TwBitmap::SavePNG(TwStream& stream) const {
         for (int y = 0; y < GetHeight(); ++y, row += pitch) png_write_row(png, row);
         png_write_end(png, info);
     });
+}
+
+void TwBitmap::SavePNG(const TwString& path) const {
+    TwMemoryStream content;
+    SavePNG(content);
+    SaveFile(path, content);
 }

@@ -12,8 +12,6 @@
 #include "gui/dialogs/message_dialog.h"
 #include "gui/help/documentation.h"
 #include "gui/help/page.h"
-#include "io/memory_stream.h"
-#include "io/save_file.h"
 #include "module/module.h"
 #include "platform/folder.h"
 
@@ -58,9 +56,7 @@ void SaveScreenshot(TwWindow& window) {
         name.ReplaceNoCase("Tarnwell ", {});
         for (int number = 0; number < 100 && (file.IsEmpty() || TwFile::Exists(file)); ++number)
             file = CombinePaths(folder, name + TwString::FromInt32(number, 10, 2, u'0') + ".png");
-        TwMemoryStream picture;
-        window.TakePicture().SavePNG(picture);
-        SaveFile(file, picture);
+        window.TakePicture().SavePNG(file);
     } catch (const TwException& error) {
         ReportError(window, error.message);
     }

@@ -97,8 +97,8 @@ void MakeStyles(const TwString& definition, const TwString& fontFolder, const Tw
         PutColors(look, palette);
         const std::vector<NamedPicture> pictures = DrawStylePictures(look, palette);
         if (sheets) {
-            SavePicture(DrawSheet(pictures, palette, fonts), path + "-sheet.png");
-            SavePicture(DrawPage(pictures, palette, fonts), path + "-page.png");
+            DrawSheet(pictures, palette, fonts).SavePNG(path + "-sheet.png");
+            DrawPage(pictures, palette, fonts).SavePNG(path + "-page.png");
         } else {
             // All looks share the fonts of the first.
             WriteFile(path + ".twrf", PackStyle(look, pictures, i ? StyleFonts() : fonts));

@@ -14,5 +14,3 @@ TwBitmap DrawSheet(const std::vector<NamedPicture>& pictures, const Palette& pal
                    const StyleFonts& fonts);
 /// Texts in all sizes, shapes, lines, curves and pictures over each other.
 TwBitmap DrawPage(const std::vector<NamedPicture>& pictures, const Palette& palette, const StyleFonts& fonts);
-
-void SavePicture(const TwBitmap& bitmap, const TwString& path);

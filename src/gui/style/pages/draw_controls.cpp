@@ -3,8 +3,6 @@
 #include "gui/style/textured_style.h"
 #include "gui/xml/tests/every_control.h"
 #include "io/file_stream.h"
-#include "io/memory_stream.h"
-#include "io/save_file.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -23,9 +21,7 @@ int main(int count, char** arguments) {
         Gui gui([] { return nullptr; });
         TwWindow window(gui, style, {});
         const EveryControl all(window);
-        TwMemoryStream picture;
-        window.TakePicture().SavePNG(picture);
-        SaveFile(TwString::FromUtf8(arguments[3]), picture);
+        window.TakePicture().SavePNG(TwString::FromUtf8(arguments[3]));
         return 0;
     } catch (const TwException& exception) {
         std::fprintf(stderr, "%s\n", exception.message.ToUtf8().c_str());

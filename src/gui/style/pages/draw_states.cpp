@@ -15,7 +15,6 @@
 #include "gui/values/selector.h"
 #include "gui/values/value_kinds.h"
 #include "io/file_stream.h"
-#include "io/save_file.h"
 #include "values/enum.h"
 #include "values/list_value.h"
 #include "values/number.h"
@@ -257,9 +256,7 @@ void DrawStates(const TwString& path, const TwString& scale, const TwString& out
                   TwVocabularyOf<TwStdColorNames>.GetName(i), Beside);
         });
 
-    TwMemoryStream content;
-    window.TakePicture().SavePNG(content);
-    SaveFile(output, content);
+    window.TakePicture().SavePNG(output);
 }
 
 } // namespace
