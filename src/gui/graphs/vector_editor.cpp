@@ -7,25 +7,20 @@
 
 #include <cmath>
 
-TwVector2DEditor::TwVector2DEditor(TwControl* parent, const TwString& name, TwVector2DT<double>* variable)
-    : TwControl(parent, name), value_(variable ? variable : &own_) {
+using Vector = TwVector2DT<double>;
+
+TwVector2DEditor::TwVector2DEditor(TwControl* parent, const TwString& name, const Value& value)
+    : TwControl(parent, name), value_(value) {
     layoutRatio = {0, 0};
     SetDefaultSize();
 }
 
-void TwVector2DEditor::SetVariable(TwVector2DT<double>* variable) {
-    value_ = variable ? variable : &own_;
-    SetValue(*value_);
-    Invalidate();
-}
-
-void TwVector2DEditor::SetValue(TwVector2DT<double> value) {
-    const double length = std::hypot(value.x, value.y);
+void TwVector2DEditor::SetValue(Value value) {
+    const auto [x, y] = value.Get();
+    const double length = std::hypot(x, y);
     if (!std::isfinite(length)) return;
-    if (length > 0) value = {value.x / length, value.y / length};
-    if (value == *value_) return;
-    *value_ = value;
-    Invalidate();
+    if (length > 0) value.Set({x / length, y / length});
+    if (value_.Assign(value)) Invalidate();
 }
 
 TwVector2DT<int> TwVector2DEditor::GetContentMinimalSize() {
@@ -45,9 +40,8 @@ void TwVector2DEditor::Paint(TwDrawer& drawer) {
     drawer.FillCircle(center, 3, circle);
     drawer.Circle(center, radius, circle);
     drawer.MoveTo(center);
-    drawer.LineTo(
-        {int(center.x + radius * value_->x), int(center.y + radius * (pointsUp ? -value_->y : value_->y))},
-        color);
+    const auto [x, y] = GetValue();
+    drawer.LineTo({int(center.x + radius * x), int(center.y + radius * (pointsUp ? -y : y))}, color);
 }
 
 bool TwVector2DEditor::OnSystemEvent(const TwSystemEvent& event) {
@@ -55,15 +49,15 @@ bool TwVector2DEditor::OnSystemEvent(const TwSystemEvent& event) {
         return TwControl::OnSystemEvent(event);
     const TwVector2DT<int> point = ToControl(event), center = GetCenter();
     const double y = point.y - center.y;
-    SetValue({double(point.x - center.x), pointsUp ? -y : y});
+    SetValue(Vector{double(point.x - center.x), pointsUp ? -y : y});
     PostNotify();
     return true;
 }
 
 bool TwVector2DEditor::SaveState(TwXMLItem& state) {
     TwControl::SaveState(state);
-    state.SetAttribute("x", TwString::FromDouble(value_->x, 12));
-    state.SetAttribute("y", TwString::FromDouble(value_->y, 12));
+    state.SetAttribute("x", TwString::FromDouble(GetValue().x, 12));
+    state.SetAttribute("y", TwString::FromDouble(GetValue().y, 12));
     return true;
 }
 
@@ -73,5 +67,5 @@ void TwVector2DEditor::RestoreState(const TwXMLItem& state) {
         return TwNumberFormat::ParseDouble(
             state.GetAttribute(TwString::Literal(name), TwString::FromDouble(value, 12)));
     };
-    SetValue({read("x", value_->x), read("y", value_->y)});
+    SetValue(Vector{read("x", GetValue().x), read("y", GetValue().y)});
 }

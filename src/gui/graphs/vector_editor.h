@@ -1,18 +1,17 @@
 #pragma once
 
 #include "gui/core/control.h"
+#include "values/linked_value.h"
 
-/// Edits a direction: a vector of length 1, or of none. The variable belongs to the caller, or is the
-/// control's own.
+/// Edits a direction: a vector of length 1, or of none.
 class TwVector2DEditor : public TwControl {
 public:
-    TwVector2DEditor(TwControl* parent, const TwString& name, TwVector2DT<double>* variable = nullptr);
+    using Value = TwLinkedValue<TwVector2DT<double>>;
+    TwVector2DEditor(TwControl* parent, const TwString& name, const Value& value = {});
 
-    /// Edits that variable from now on, which gets the length that it has to have; null means its own.
-    void SetVariable(TwVector2DT<double>* variable);
-    const TwVector2DT<double>& GetValue() const { return *value_; }
-    /// Makes it as long as it has to be.
-    void SetValue(TwVector2DT<double> value);
+    TwVector2DT<double> GetValue() const { return value_.Get(); }
+    /// Another direction, or a variable to edit. Makes it as long as it has to be.
+    void SetValue(Value value);
 
     bool pointsUp = false; // where y grows
 
@@ -27,6 +26,5 @@ protected:
 private:
     TwVector2DT<int> GetCenter() const;
 
-    TwVector2DT<double> own_;
-    TwVector2DT<double>* value_;
+    Value value_;
 };

@@ -34,15 +34,15 @@ TEST_F(TestWindow, AVectorPointsAtTheMouse) {
     EXPECT_EQ(send(TwSystemEvent::MouseMove, 0, 0), (Vector{0, 0}));
     editor->DispatchSystemEvent({TwSystemEvent::MouseLeave}); // another window took the release
     EXPECT_EQ(send(TwSystemEvent::MouseMove, 10, 0), (Vector{0, 0}));
-    editor->SetValue({3, 4});
+    editor->SetValue(Vector{3, 4});
     EXPECT_EQ(vector, (Vector{0.6, 0.8}));
-    editor->SetValue({HUGE_VAL, 0}); // files may hold that
+    editor->SetValue(Vector{HUGE_VAL, 0}); // files may hold that
     EXPECT_EQ(vector, (Vector{0.6, 0.8}));
     Vector other{0, 5};
-    editor->SetVariable(&other);
+    editor->SetValue(&other);
     EXPECT_EQ(other, (Vector{0, 1}));
     EXPECT_EQ(editor->GetValue(), other);
-    editor->SetValue({2, 0});
+    editor->SetValue(Vector{2, 0});
     EXPECT_EQ(other, (Vector{1, 0}));
     EXPECT_EQ(vector, (Vector{0.6, 0.8}));
 }
