@@ -36,12 +36,10 @@ private:
     static constexpr int FirstTick = ColorField::Steps + 8, Strip = FirstTick + 8,
                          LastTick = Strip + ColorField::StripWidth + 8;
 
-    /// The two numbers that the square shows, across and upwards, and that of the strip.
-    std::array<uint8_t*, 3> GetNumbers(TwColor::HSV& numbers) const;
+    /// The two that the square shows, across and upwards, and that of the strip.
+    std::array<uint8_t*, 3> GetNumbers();
 
     TwBitmap square_, strip_;
-    TwColor::HSV drawn_{};
-    ColorField::Channel drawnStrip_{};
 };
 
 /// Edits a colour with sliders, by its looks, as a text and from a palette. `OnNotify` tells of each change

@@ -10,15 +10,15 @@ TwColor MakeColor(const TwColor::HSV& numbers) {
 
 } // namespace
 
-TwColor ColorField::GetColor() const { return MakeColor(numbers_); }
+TwColor ColorField::GetColor() const { return MakeColor(numbers); }
 
 void ColorField::SetColor(const TwColor& color) {
     const TwColor own = GetColor();
     if (own.red == color.red && own.green == color.green && own.blue == color.blue) return;
-    const TwColor::HSV numbers = color.ToHSV();
-    if (numbers.saturation > 0) numbers_.hue = numbers.hue;
-    if (numbers.value > 0) numbers_.saturation = numbers.saturation;
-    numbers_.value = numbers.value;
+    const TwColor::HSV found = color.ToHSV();
+    if (found.saturation > 0) numbers.hue = found.hue;
+    if (found.value > 0) numbers.saturation = found.saturation;
+    numbers.value = found.value;
 }
 
 void ColorField::DrawStrip(TwBitmap& image) const {
@@ -28,8 +28,8 @@ void ColorField::DrawStrip(TwBitmap& image) const {
         const auto step = uint8_t(i);
         const TwColor color = strip == Channel::Hue ? MakeColor({step, 255, 255})
                               : strip == Channel::Saturation
-                                  ? MakeColor({numbers_.hue, step, numbers_.value})
-                                  : MakeColor({numbers_.hue, numbers_.saturation, step});
+                                  ? MakeColor({numbers.hue, step, numbers.value})
+                                  : MakeColor({numbers.hue, numbers.saturation, step});
         std::fill_n(pixels.Row(Steps - 1 - i), StripWidth, color);
     }
 }
@@ -40,9 +40,9 @@ void ColorField::DrawSquare(TwBitmap& image) const {
     for (int i = 0; i < Steps; ++i)
         for (int k = 0; k < Steps; ++k) {
             const auto x = uint8_t(k), y = uint8_t(i);
-            pixels.Row(Steps - 1 - i)[k] = strip == Channel::Hue ? MakeColor({numbers_.hue, x, y})
+            pixels.Row(Steps - 1 - i)[k] = strip == Channel::Hue ? MakeColor({numbers.hue, x, y})
                                            : strip == Channel::Saturation
-                                               ? MakeColor({x, numbers_.saturation, y})
-                                               : MakeColor({x, y, numbers_.value});
+                                               ? MakeColor({x, numbers.saturation, y})
+                                               : MakeColor({x, y, numbers.value});
         }
 }

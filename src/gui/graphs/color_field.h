@@ -15,15 +15,10 @@ public:
     TwColor GetColor() const;
     void SetColor(const TwColor& color);
 
-    const TwColor::HSV& GetNumbers() const { return numbers_; }
-    void SetNumbers(const TwColor::HSV& numbers) { numbers_ = numbers; }
-
+    TwColor::HSV numbers{};
     Channel strip = Channel::Hue;
 
     /// Both images have 0 at the bottom, and the square also at the left.
     void DrawStrip(TwBitmap& image) const;
     void DrawSquare(TwBitmap& image) const;
-
-private:
-    TwColor::HSV numbers_{};
 };

@@ -186,7 +186,7 @@ TEST(ColorField, KeepsItsNumbers) {
     ColorField field;
     const auto set = [&](uint8_t red, uint8_t green, uint8_t blue) {
         field.SetColor({blue, green, red, 255});
-        return field.GetNumbers();
+        return field.numbers;
     };
     using Numbers = TwColor::HSV;
     EXPECT_EQ(set(0, 0, 255), (Numbers{170, 255, 255}));
@@ -195,9 +195,9 @@ TEST(ColorField, KeepsItsNumbers) {
     EXPECT_EQ(set(0, 0, 0), (Numbers{85, 0, 0}));
     // Every hue can be reached in steps of one, dark and pale ones too.
     for (int hue = 0; hue < 256; ++hue) {
-        field.SetNumbers({uint8_t(hue), 20, 100});
+        field.numbers = {uint8_t(hue), 20, 100};
         field.SetColor(field.GetColor());
-        EXPECT_EQ(field.GetNumbers().hue, hue);
+        EXPECT_EQ(field.numbers.hue, hue);
     }
 }
 
@@ -206,8 +206,8 @@ TEST(ColorField, ImagesHoldTheColorsThatCanBePicked) {
     for (const auto strip :
          {ColorField::Channel::Hue, ColorField::Channel::Saturation, ColorField::Channel::Value}) {
         field.strip = strip;
-        field.SetNumbers({40, 200, 150});
-        const TwColor::HSV numbers = field.GetNumbers();
+        field.numbers = {40, 200, 150};
+        const TwColor::HSV numbers = field.numbers;
         const int own[] = {numbers.hue, numbers.saturation, numbers.value};
         TwBitmap bar, square;
         field.DrawStrip(bar);
