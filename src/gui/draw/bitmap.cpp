@@ -175,7 +175,7 @@ void TwBitmap::Resize(TwVector2DT<int> size) {
         return;
     }
     TwBitmap resized(size, true);
-    RasterStretchBlt(resized, {0, 0, size.x - 1, size.y - 1}, *this, GetBounds(), 255, TwColorOp::Copy);
+    RasterStretchBlt(resized, resized.GetBounds(), *this, GetBounds(), 255, TwColorOp::Copy);
     resized.pen = pen;
     resized.penF = penF;
     *this = std::move(resized);

@@ -29,9 +29,7 @@ std::vector<TwVector2DT<int>> TwDrawer::Shift(std::span<const TwVector2DT<int>> 
 }
 
 TwRect TwDrawer::GetClipRect() {
-    if (!parent_) return {};
-    const TwRect r = parent_->GetClipRect();
-    return {r.left - origin_.x, r.top - origin_.y, r.right - origin_.x, r.bottom - origin_.y};
+    return parent_ ? parent_->GetClipRect().Move({-origin_.x, -origin_.y}) : TwRect();
 }
 void TwDrawer::SetClipRect(TwRect rect) {
     if (parent_) parent_->SetClipRect(Shift(rect));

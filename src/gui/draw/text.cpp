@@ -123,13 +123,9 @@ void DrawLines(const TwPixels& target, TwTextLineIterator lines, TwColor color, 
             const char16_t c = lines.GetText()[i];
             if (!HasWidth(c)) continue;
             const TwGlyph& glyph = font.GetGlyph(GetCharacter(lines.GetText(), i));
-            if (glyph.image) {
-                const int left = x + glyph.left, top = y + glyph.top;
-                RasterAlphaMask(
-                    target,
-                    {left, top, left + glyph.image->GetWidth() - 1, top + glyph.image->GetHeight() - 1},
-                    *glyph.image, {}, color, op);
-            }
+            if (glyph.image)
+                RasterAlphaMask(target, TwRect::At({x + glyph.left, y + glyph.top}, glyph.image->GetSize()),
+                                *glyph.image, {}, color, op);
             x += glyph.advanceX + font.GetExtraSpacing() + line.spacing;
             y += glyph.advanceY;
             if (IsStretchable(c) && spaces > 0) {

@@ -99,9 +99,7 @@ void TwBarMeter::DrawCells(TwDrawer& drawer, const Cells& cells, TwColor color) 
 }
 
 void TwBarMeter::Paint(TwDrawer& drawer) {
-    TwColor track = drawer.GetStdColor(TwStdColor::Shape);
-    track.alpha = uint8_t((track.alpha + 1) / 8);
-    DrawCells(drawer, GetCells(minimum, maximum, {}), track);
+    DrawCells(drawer, GetCells(minimum, maximum, {}), Fade(drawer.GetStdColor(TwStdColor::Shape), 32));
     for (const Part& part : parts_)
         for (const Cells& cells : GetCells(part)) {
             const auto& [standard, own] = cells.color;

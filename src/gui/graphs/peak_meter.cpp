@@ -67,8 +67,8 @@ double TwPeakMeter::GetBarValue(double reading) const {
 
 /// In decibels, without the unit.
 TwString TwPeakMeter::FormatMaximum(double maximum) const {
-    constexpr double Noise =
-        1e-10; // effects get some in place of silence, which would slow down their filters
+    // Effects get some in place of silence, which would slow down their filters.
+    constexpr double Noise = 1e-10;
     if (maximum < Noise) maximum = 0;
     return FormatAmplitudeAsDecibelNumber(kind_ == Kind::Level ? maximum : 1 - maximum);
 }

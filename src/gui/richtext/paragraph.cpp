@@ -212,12 +212,9 @@ void TwSTMLParagraph::DrawLine(const TwSTMLContext& context, const Line& line, T
                 rest -= share;
             }
             fillCell(advance);
-            if (glyph.image) {
-                const int imageX = x + glyph.left, imageY = top + glyph.top;
-                drawer.AlphaMask({imageX, imageY, imageX + glyph.image->GetWidth() - 1,
-                                  imageY + glyph.image->GetHeight() - 1},
+            if (glyph.image)
+                drawer.AlphaMask(TwRect::At({x + glyph.left, top + glyph.top}, glyph.image->GetSize()),
                                  *glyph.image, {}, color);
-            }
             x += advance + gap;
         }
     }
