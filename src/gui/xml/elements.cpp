@@ -33,7 +33,7 @@ namespace {
 
 // Making them.
 
-template<class T> TwLayout* MakeLayout(TwControl& parent) { return new T(&parent); }
+template<class T, auto... More> TwLayout* MakeLayout(TwControl& parent) { return new T(&parent, More...); }
 template<class T, auto... More> TwControl* Make(TwControl& parent, const TwString& name, const TwXMLItem&) {
     return new T(&parent, name, More...);
 }
@@ -310,7 +310,7 @@ std::vector<Element>& GetAddedElements() {
 constexpr Element Elements[] = {
     {"", {}, {}, LoadAs<TwScroller, LoadScroller>},
     {"", {}, {}, LoadAs<TwMenu, LoadMenu>},
-    {"grid", [](TwControl& parent) -> TwLayout* { return new TwLayoutGrid(&parent, 1); }, {}, {}},
+    {"grid", MakeLayout<TwLayoutGrid, 1>, {}, {}},
     {"top", MakeLayout<TwLayoutTop>, {}, {}},
     {"left", MakeLayout<TwLayoutLeft>, {}, {}},
     {"right", MakeLayout<TwLayoutRight>, {}, {}},
@@ -319,10 +319,7 @@ constexpr Element Elements[] = {
     {"vertical", MakeLayout<TwLayoutVertical>, {}, {}},
     {"horizontal", MakeLayout<TwLayoutHorizontal>, {}, {}},
     {"overlay", MakeLayout<TwLayoutSwitch>, {}, {}},
-    {"occupyborder",
-     [](TwControl& parent) -> TwLayout* { return new TwLayoutOccupyBorder(&parent, 0, 0, 0, 0); },
-     {},
-     {}},
+    {"occupyborder", MakeLayout<TwLayoutOccupyBorder, 0, 0, 0, 0>, {}, {}},
 
     {"control", {}, Make<TwControl>, {}},
     {"panel", {}, Make<TwPanel>, {}},
