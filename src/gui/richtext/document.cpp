@@ -87,11 +87,8 @@ template<class F> TwVector2DT<int> TwSTML::Remember(const TwSTMLContext& context
 
 int TwSTML::GetMinimalWidth(TwDrawer& drawer, TwStdFont font) const {
     const TwSTMLContext context = MakeContext(drawer, font, {});
-    return Remember(context, Question::MinimalWidth, 0,
-                    [&] {
-                        return TwVector2DT{content_->root.GetMinimalWidth(context), 0};
-                    })
-        .x;
+    const auto measure = [&]() -> TwVector2DT<int> { return {content_->root.GetMinimalWidth(context), 0}; };
+    return Remember(context, Question::MinimalWidth, 0, measure).x;
 }
 
 int TwSTML::GetMinimalHeight(TwDrawer& drawer, TwStdFont font) const {
