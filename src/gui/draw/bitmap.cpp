@@ -34,7 +34,7 @@ TwBitmap& TwBitmap::operator=(TwBitmap&& source) noexcept {
 void TwBitmap::Create(TwVector2DT<int> size, bool surface, TwColor background) {
     if (size == GetSize() && !IsIndexed()) return;
     if (size.x < 1 || size.y < 1) return Free();
-    palette_.reset();
+    palette_ = {};
     indices_ = {};
     Update();
     SetSize(0, 0);
@@ -57,17 +57,12 @@ void TwBitmap::CreateIndexed(TwVector2DT<int> size, const TwColor (&palette)[256
     Free();
     if (size.x < 1 || size.y < 1) return;
     indices_.assign(CountPixels(size), 0);
-    palette_ = std::make_unique<TwColor[]>(256);
-    std::copy_n(palette, 256, palette_.get());
+    palette_.assign(palette, palette + 256);
     SetSize(size.x, size.y);
 }
 
 void TwBitmap::CopyFrom(const TwBitmap& source) {
-    std::unique_ptr<TwColor[]> palette;
-    if (source.palette_) {
-        palette = std::make_unique<TwColor[]>(256);
-        std::copy_n(source.palette_.get(), 256, palette.get());
-    }
+    std::vector<TwColor> palette = source.palette_;
     std::vector<uint8_t> indices = source.indices_;
     pixels_ = source.pixels_;
     palette_ = std::move(palette);
@@ -79,7 +74,7 @@ void TwBitmap::CopyFrom(const TwBitmap& source) {
 
 void TwBitmap::Free() {
     pixels_ = {};
-    palette_.reset();
+    palette_ = {};
     indices_ = {};
     expanded_ = {};
     surface_ = false;
@@ -116,10 +111,7 @@ void TwBitmap::ExtractAlphaMask(TwAlphaMask& mask) const {
 
 template<class Change> void TwBitmap::ForEachColor(const Change& change) {
     Update();
-    if (IsIndexed())
-        std::for_each_n(palette_.get(), 256, change);
-    else
-        std::for_each(pixels_.begin(), pixels_.end(), change);
+    std::ranges::for_each(IsIndexed() ? palette_ : pixels_, change);
 }
 
 void TwBitmap::Colorize(const TwColor& tint) {

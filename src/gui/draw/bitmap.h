@@ -76,7 +76,7 @@ public:
     void Free();
 
     bool IsSurface() const { return surface_; }
-    bool IsIndexed() const { return palette_ != nullptr; }
+    bool IsIndexed() const { return !palette_.empty(); }
 
     /// The pixels to draw into; none for the indexed form.
     TwPixels Pixels();
@@ -87,7 +87,7 @@ public:
     void Update() { expanded_.clear(); }
 
     // The indexed form.
-    TwColor* Palette() { return palette_.get(); }
+    TwColor* Palette() { return palette_.data(); }
     uint8_t* Indices() { return indices_.data(); }
 
     /// Pixels as they are, alpha included. `origin` lands on the upper left corner of `dest`.
@@ -131,7 +131,7 @@ private:
 
     bool surface_ = false;
     std::vector<TwColor> pixels_;
-    std::unique_ptr<TwColor[]> palette_;
+    std::vector<TwColor> palette_; // of the indexed form: 256
     std::vector<uint8_t> indices_;
     mutable std::vector<TwColor> expanded_; // the indexed form with one colour a pixel, once somebody asked
 };
