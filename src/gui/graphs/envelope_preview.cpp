@@ -25,10 +25,9 @@ private:
 } // namespace
 
 void DrawEnvelopePreview(const TwEnvelope& envelope, TwDrawer& drawer, TwColorOp op) {
-    constexpr TwStdColor shape{1};
     const int width = drawer.GetWidth() - 2, height = drawer.GetHeight() - 2;
     if (width < 1 || height < 1) return;
-    const TwColor color = drawer.GetStdColor(shape);
+    const TwColor color = drawer.GetStdColor(TwStdColor::Shape);
 
     TwEnvelopeComputer computer;
     computer.Build(envelope);

@@ -207,8 +207,7 @@ void TwGraphEditor::UpdateInfo() {
 
 void TwGraphEditor::PaintInfo(TwDrawer& drawer) const {
     const TwColor text = info_.color.alpha ? info_.color : Complement(drawer.GetStdColor(TwStdColor::Shape));
-    const TwColor opposite = Complement(text);
-    const auto gray = uint8_t((opposite.red * 19595 + opposite.green * 38469 + opposite.blue * 7471) >> 16);
+    const uint8_t gray = GetLightness(Complement(text));
     const TwColor ground{gray, gray, gray, text.alpha};
     drawer.Rectangle(infoRect_, ground);
     drawer.FillRectangle(infoRect_.Grow(-1), Fade(ground, 100));

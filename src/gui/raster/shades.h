@@ -16,6 +16,11 @@ inline TwColor Complement(TwColor color) {
     return {uint8_t(255 - color.blue), uint8_t(255 - color.green), uint8_t(255 - color.red), color.alpha};
 }
 
+/// How light it looks, from 0 to 255.
+inline uint8_t GetLightness(TwColor color) {
+    return uint8_t((color.red * 19595 + color.green * 38469 + color.blue * 7471) >> 16);
+}
+
 /// Light becomes dark and dark light, in the same hue.
 inline TwColor InvertBrightness(TwColor color) {
     const TwColor::HSV own = color.ToHSV();
