@@ -101,13 +101,11 @@ void TwCaption::Update(const TwCaptionTexture& texture) {
         if (!button) {
             button = MakeButton(TwString::Literal(Kinds[i].first), IconContent(Kinds[i].second));
             button->useParentHelp = true;
-            if (i == Help) {
-                button->OnClick.Connect<&TwCaption::OnHelpButton>(this);
+            button->OnClick.Connect<&TwCaption::OnButton>(this);
+            if (i == Help)
                 button->OnRightClick.Connect<&TwCaption::OnHelpButtonRightClick>(this);
-            } else {
-                button->OnClick.Connect<&TwCaption::OnButton>(this);
+            else
                 button->OnRightClick.Connect<&TwCaption::OnButton>(this);
-            }
         }
         if (i == Maximize) button->SetSwitched(control_.GetWindow().GetNative().IsMaximized());
         Place(*button);
@@ -164,7 +162,6 @@ TwRect TwCaption::GetFreeArea() const {
     return area;
 }
 
-void TwCaption::OnHelpButton() { control_.GetStyle().onHelp(control_, TwStyle::HelpRequest::Button); }
 void TwCaption::OnHelpButtonRightClick() {
     control_.GetStyle().onHelp(control_, TwStyle::HelpRequest::RightButton);
 }
@@ -176,6 +173,7 @@ void TwCaption::OnButton(const TwOnClickParams& params) {
     case Maximize: return window.ToggleMaximize();
     case Minimize: return window.Minimize();
     case Collapse: return control_.ToggleCollapsed();
+    case Help: return control_.GetStyle().onHelp(control_, TwStyle::HelpRequest::Button);
     default: return;
     }
 }

@@ -43,7 +43,6 @@ private:
     void Place(TwButton& button, bool isSeparated = false);
 
     void OnButton(const TwOnClickParams& params);
-    void OnHelpButton();
     void OnHelpButtonRightClick();
     void OnOwnButton(const TwOnClickParams& params);
     void OnDoubleClick(const TwOnClickParams& params);
