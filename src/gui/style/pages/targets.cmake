@@ -1,15 +1,13 @@
 # Pages of everything that a style paints, to look at beside the style files.
-add_executable(draw_states gui/style/pages/draw_states.cpp)
-target_link_libraries(draw_states PRIVATE gui_style gui_pictures gui_values gui_edit gui_items)
-add_executable(draw_controls gui/style/pages/draw_controls.cpp gui/xml/tests/every_control.cpp)
-target_link_libraries(draw_controls PRIVATE gui_xml gui_style gui_pictures)
+add_executable(draw_page gui/style/pages/draw_page.cpp gui/xml/tests/every_control.cpp)
+target_link_libraries(draw_page PRIVATE gui_xml gui_style gui_pictures)
 set(pages)
 foreach(style Silver Sunlight)
     foreach(scale 1 1.5 2)
         foreach(kind states controls)
             set(page ${styles}/${style}-${kind}@${scale}.png)
-            add_custom_command(OUTPUT ${page} COMMAND draw_${kind} ${styles}/${style}.twrf ${scale} ${page}
-                DEPENDS draw_${kind} ${styles}/${style}.twrf VERBATIM)
+            add_custom_command(OUTPUT ${page} COMMAND draw_page ${kind} ${styles}/${style}.twrf ${scale} ${page}
+                DEPENDS draw_page ${styles}/${style}.twrf VERBATIM)
             list(APPEND pages ${page})
         endforeach()
     endforeach()

@@ -1,4 +1,5 @@
-// Draws every kind of control in all its states: draw_states STYLE.twrf SCALE OUTPUT.png.
+// Draws every kind of control: draw_page KIND STYLE.twrf SCALE OUTPUT.png. Of the kind "states", the page has
+// them in all their states, of the kind "controls" in each of their forms.
 #include "core/exception.h"
 #include "gui/controls/check_box.h"
 #include "gui/controls/progress_bar.h"
@@ -14,6 +15,7 @@
 #include "gui/style/textured_style.h"
 #include "gui/values/selector.h"
 #include "gui/values/value_kinds.h"
+#include "gui/xml/tests/every_control.h"
 #include "io/file_stream.h"
 #include "values/enum.h"
 #include "values/list_value.h"
@@ -21,6 +23,7 @@
 
 #include <cmath>
 #include <cstdio>
+#include <cstdlib>
 #include <list>
 
 namespace {
@@ -166,18 +169,12 @@ private:
     std::list<TwCheckBoxGroup> groups_;
 };
 
-void DrawStates(const TwString& path, const TwString& scale, const TwString& output) {
-    TwTexturedStyle style;
-    TwStdFileStream file(path, TwStdFileStream::ForReading);
-    style.LoadDefinitionFromStream(file);
-    TwXMLItem settings;
-    settings.SetAttribute("ResizeX", scale);
-    settings.SetAttribute("ResizeY", scale);
-    style.TwBaseStyle::LoadSettings(settings);
-    style.LoadDefinition();
+void DrawControls(TwWindow& window, const TwString& output) {
+    const EveryControl all(window);
+    window.TakePicture().SavePNG(output);
+}
 
-    Gui gui([] { return nullptr; });
-    TwWindow window(gui, style, "states");
+void DrawStates(TwWindow& window, const TwTexturedStyle& style, const TwString& output) {
     window.minimalClientSize = {944, 980};
     window.Arrange(); // the mouse finds nothing in a window without a size
     Page page(window, style.GetScale().y);
@@ -262,13 +259,23 @@ void DrawStates(const TwString& path, const TwString& scale, const TwString& out
 } // namespace
 
 int main(int count, char** arguments) {
-    if (count != 4) {
-        std::fprintf(stderr, "usage: draw_states STYLE.twrf SCALE OUTPUT.png\n");
+    if (count != 5) {
+        std::fprintf(stderr, "usage: draw_page states|controls STYLE.twrf SCALE OUTPUT.png\n");
         return 2;
     }
     try {
         const auto argument = [&](int i) { return TwString::FromUtf8(arguments[i]); };
-        DrawStates(argument(1), argument(2), argument(3));
+        TwTexturedStyle style;
+        TwStdFileStream file(argument(2), TwStdFileStream::ForReading);
+        style.LoadDefinitionFromStream(file);
+        style.SetHostScale(std::atof(arguments[3]));
+        style.LoadDefinition();
+        Gui gui([] { return nullptr; });
+        TwWindow window(gui, style, {});
+        if (argument(1) == "controls")
+            DrawControls(window, argument(4));
+        else
+            DrawStates(window, style, argument(4));
         return 0;
     } catch (const TwException& exception) {
         std::fprintf(stderr, "%s\n", exception.message.ToUtf8().c_str());
