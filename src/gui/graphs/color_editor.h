@@ -9,8 +9,6 @@
 #include "gui/system/task.h"
 #include "presets/manager.h"
 
-#include <array>
-
 class TwCaptionButton;
 class TwEdit;
 class TwTracker;
@@ -35,9 +33,6 @@ private:
     // In pixels, from the left.
     static constexpr int FirstTick = ColorField::Steps + 8, Strip = FirstTick + 8,
                          LastTick = Strip + ColorField::StripWidth + 8;
-
-    /// The two that the square shows, across and upwards, and that of the strip.
-    std::array<uint8_t*, 3> GetNumbers();
 
     TwBitmap square_, strip_;
 };

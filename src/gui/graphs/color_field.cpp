@@ -1,16 +1,18 @@
 #include "gui/graphs/color_field.h"
 
-namespace {
-
-TwColor MakeColor(const TwColor::HSV& numbers) {
+TwColor ColorField::GetColor() const {
     TwColor color{0, 0, 0, 255};
     color.FromHSV(numbers.hue, numbers.saturation, numbers.value);
     return color;
 }
 
-} // namespace
-
-TwColor ColorField::GetColor() const { return MakeColor(numbers); }
+std::array<uint8_t*, 3> ColorField::GetNumbers() {
+    switch (strip) {
+    case Channel::Hue: return {&numbers.saturation, &numbers.value, &numbers.hue};
+    case Channel::Saturation: return {&numbers.hue, &numbers.value, &numbers.saturation};
+    default: return {&numbers.hue, &numbers.saturation, &numbers.value};
+    }
+}
 
 void ColorField::SetColor(const TwColor& color) {
     const TwColor own = GetColor();
@@ -24,25 +26,23 @@ void ColorField::SetColor(const TwColor& color) {
 void ColorField::DrawStrip(TwBitmap& image) const {
     image.Create({StripWidth, Steps}, false);
     const TwPixels pixels = image.Pixels();
+    ColorField shown = *this;
+    if (strip == Channel::Hue) shown.numbers = {0, 255, 255};
     for (int i = 0; i < Steps; ++i) {
-        const auto step = uint8_t(i);
-        const TwColor color = strip == Channel::Hue ? MakeColor({step, 255, 255})
-                              : strip == Channel::Saturation
-                                  ? MakeColor({numbers.hue, step, numbers.value})
-                                  : MakeColor({numbers.hue, numbers.saturation, step});
-        std::fill_n(pixels.Row(Steps - 1 - i), StripWidth, color);
+        *shown.GetNumbers()[2] = uint8_t(i);
+        std::fill_n(pixels.Row(Steps - 1 - i), StripWidth, shown.GetColor());
     }
 }
 
 void ColorField::DrawSquare(TwBitmap& image) const {
     image.Create({Steps, Steps}, false);
     const TwPixels pixels = image.Pixels();
+    ColorField shown = *this;
+    const auto [across, up, level] = shown.GetNumbers();
     for (int i = 0; i < Steps; ++i)
         for (int k = 0; k < Steps; ++k) {
-            const auto x = uint8_t(k), y = uint8_t(i);
-            pixels.Row(Steps - 1 - i)[k] = strip == Channel::Hue ? MakeColor({numbers.hue, x, y})
-                                           : strip == Channel::Saturation
-                                               ? MakeColor({x, numbers.saturation, y})
-                                               : MakeColor({x, y, numbers.value});
+            *across = uint8_t(k);
+            *up = uint8_t(i);
+            pixels.Row(Steps - 1 - i)[k] = shown.GetColor();
         }
 }

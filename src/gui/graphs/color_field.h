@@ -2,6 +2,8 @@
 
 #include "gui/draw/bitmap.h"
 
+#include <array>
+
 /// A colour as people pick one: a strip shows one of hue, saturation and value, a square the other two.
 ///
 /// It keeps its three numbers as long as they still mean the colour that it is given. So a colour that has
@@ -16,6 +18,8 @@ public:
     void SetColor(const TwColor& color);
 
     TwColor::HSV numbers{};
+    /// The two that the square shows, across and upwards, and that of the strip.
+    std::array<uint8_t*, 3> GetNumbers();
     Channel strip = Channel::Hue;
 
     /// Both images have 0 at the bottom, and the square also at the left.
