@@ -90,17 +90,7 @@ void Picture::Paint(Pixel& pixel, TwColor color, double coverage) {
     mix(pixel.alpha, 1);
 }
 
-void Picture::Fill(const Shape& shape, TwColor color, double blur) {
-    for (int y = 0; y < height_; ++y)
-        for (int x = 0; x < width_; ++x) {
-            const double distance = shape({(x + 0.5) / scale_, (y + 0.5) / scale_}) * scale_;
-            double covered = std::clamp(0.5 - distance / std::max(blur * scale_, 1.0), 0.0, 1.0);
-            if (blur > 0) covered *= covered * (3 - 2 * covered);
-            Paint(pixels_[size_t(y) * width_ + x], color, covered);
-        }
-}
-
-void Picture::Fill(const Shape& shape, TwColor from, TwColor to, double top, double bottom) {
+void Picture::Fill(const Shape& shape, TwColor from, TwColor to, double top, double bottom, double blur) {
     for (int y = 0; y < height_; ++y) {
         const double place = std::clamp(((y + 0.5) / scale_ - top) / (bottom - top), 0.0, 1.0);
         const auto mix = [place](uint8_t a, uint8_t b) { return uint8_t(std::lround(a + place * (b - a))); };
@@ -108,7 +98,9 @@ void Picture::Fill(const Shape& shape, TwColor from, TwColor to, double top, dou
                             mix(from.alpha, to.alpha)};
         for (int x = 0; x < width_; ++x) {
             const double distance = shape({(x + 0.5) / scale_, (y + 0.5) / scale_}) * scale_;
-            Paint(pixels_[size_t(y) * width_ + x], color, std::clamp(0.5 - distance, 0.0, 1.0));
+            double covered = std::clamp(0.5 - distance / std::max(blur * scale_, 1.0), 0.0, 1.0);
+            if (blur > 0) covered *= covered * (3 - 2 * covered);
+            Paint(pixels_[size_t(y) * width_ + x], color, covered);
         }
     }
 }

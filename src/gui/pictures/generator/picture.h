@@ -39,9 +39,9 @@ public:
     Picture(double width, double height, double scale = 1);
 
     /// `blur` units wide is the edge of a shadow; 0 makes it sharp.
-    void Fill(const Shape& shape, TwColor color, double blur = 0);
+    void Fill(const Shape& shape, TwColor color, double blur = 0) { Fill(shape, color, color, 0, 1, blur); }
     /// From one colour at the height `top` to another at `bottom`.
-    void Fill(const Shape& shape, TwColor from, TwColor to, double top, double bottom);
+    void Fill(const Shape& shape, TwColor from, TwColor to, double top, double bottom, double blur = 0);
     /// The middle of the text, as high as its digits are, lands on a point.
     void Write(TwFont& font, const TwString& text, Point middle, TwColor color);
 
