@@ -15,10 +15,6 @@ namespace {
 
 constexpr auto Normal = TwTextureElement::Normal;
 
-uint8_t With(uint8_t state, uint8_t flag, bool isSet) {
-    return uint8_t(isSet ? state | flag : state & ~flag);
-}
-
 } // namespace
 
 // --- Definition and geometry -------------------------------------------------------------------------------
@@ -346,7 +342,7 @@ void TwTexturedStyle::DrawListItem(const TwControl& control, TwDrawer& drawer, c
     const bool isMenu = control.GetControlType() == TwControlType::Menu;
     const TwItemTextures& textures = isMenu ? textures_.menuItems : textures_.listItems;
     uint8_t state = drawer.GetDrawState();
-    if (!enabled) state = With(state, TwDrawEnabled, false);
+    if (!enabled) state &= ~TwDrawEnabled;
     if (selected) textures.selectedItem.Draw(drawer, rect, state);
     if (focused) textures.selector.Draw(drawer, rect, state);
 }
@@ -386,12 +382,13 @@ void TwTexturedStyle::DrawTab(const TwControl&, TwDrawer& drawer, const TwRect& 
 void TwTexturedStyle::DrawMenuBarItem(const TwControl&, TwDrawer& drawer, const TwRect& rect, bool selected,
                                       bool enabled) {
     uint8_t state = drawer.GetDrawState();
-    if (!enabled) state = With(state, TwDrawEnabled, false);
+    if (!enabled) state &= ~TwDrawEnabled;
     (selected ? textures_.menuBar.selectedItem : textures_.menuBar.item).Draw(drawer, rect, state);
 }
 
 void TwTexturedStyle::DrawSplitter(const TwControl&, TwDrawer& drawer, const TwRect& rect, bool vertical,
                                    bool pressed) {
+    const int others = drawer.GetDrawState() & ~TwDrawPressed;
     (vertical ? textures_.vSplitter : textures_.hSplitter)
-        .Draw(drawer, rect, With(drawer.GetDrawState(), TwDrawPressed, pressed));
+        .Draw(drawer, rect, uint8_t(others | (pressed ? TwDrawPressed : 0)));
 }
