@@ -28,3 +28,5 @@ TwString GetLastErrorText() {
     const std::string text = platform::lastErrorText();
     return text.empty() ? "No error description available." : TwString::FromUtf8(text);
 }
+
+void ThrowSystemError(const TwString& message) { throw TwException(message + " " + GetLastErrorText()); }

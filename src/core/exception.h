@@ -27,6 +27,8 @@ extern void (*ReportSystemException)(const TwString& text);
 
 /// What the system says about the last call that failed on this thread.
 TwString GetLastErrorText();
+/// Throws the message with that behind it.
+[[noreturn]] void ThrowSystemError(const TwString& message);
 
 [[noreturn]] void ThrowIndexOutOfRange();
 /// How every reader refuses a file. Both parts of the text are translated.

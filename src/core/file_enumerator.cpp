@@ -1,8 +1,8 @@
 #include "core/file_enumerator.h"
 
+#include "core/exception.h"
 #include "core/file.h"
 #include "core/formatter.h"
-#include "core/system_error.h"
 #include "core/system_path.h"
 
 #include "platform/folder.h"

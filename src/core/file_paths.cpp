@@ -1,7 +1,6 @@
 #include "core/exception.h"
 #include "core/file.h"
 #include "core/string_list.h"
-#include "core/system_error.h"
 #include "core/system_path.h"
 
 #include "platform/file.h"
