@@ -41,8 +41,7 @@ public:
         char16_t NextSpecialChar();
         char16_t NextNonSpaceChar();
         TwString ReadTextUntil(char16_t delimiter);
-        TwString ReadQuoted();
-        void SkipUntil(char16_t delimiter);
+        TwString ReadUntilChar(char16_t delimiter);
         TwString ReadUntilString(std::u16string_view terminator);
 
         TwCodecReader* reader_ = nullptr;
