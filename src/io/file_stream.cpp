@@ -5,19 +5,28 @@
 #include "core/system_path.h"
 
 namespace {
+
 constexpr uint32_t InputOutputError = 256, OpenError = 257, NotOpenError = 258;
+
+[[noreturn]] void ThrowError(uint32_t code, const TwString& format, const TwString& path) {
+    throw TwException({}, Format(Translate(format), path), code);
 }
 
-void TwStdFileStream::ThrowError(uint32_t code, const TwString& format) {
-    throw TwException({}, Format(Translate(format), name_), code);
+} // namespace
+
+void TwStdFileStream::ThrowCreateError(const TwString& path) {
+    ThrowError(OpenError,
+               "File \"{0}\" could not be created. Make sure that neither it nor its folder is "
+               "write-protected.",
+               path);
 }
 
-void TwStdFileStream::ThrowWriteError() {
-    ThrowError(InputOutputError, "Error writing to file \"{0}\". The disk is probably full.");
+void TwStdFileStream::ThrowWriteError(const TwString& path) {
+    ThrowError(InputOutputError, "Error writing to file \"{0}\". The disk is probably full.", path);
 }
 
 void TwStdFileStream::EnsureOpen() {
-    if (!file_.isOpen()) ThrowError(NotOpenError, "File stream is not initialized.");
+    if (!file_.isOpen()) ThrowError(NotOpenError, "File stream is not initialized.", name_);
 }
 
 void TwStdFileStream::Open(const TwString& path, int mode) {
@@ -35,28 +44,25 @@ void TwStdFileStream::Open(const TwString& path, int mode) {
                                   : mode & ForWriting ? PlatformMode::update
                                                       : PlatformMode::read);
     }
-    if (!opened)
-        ThrowError(OpenError, mode & Create
-                                  ? TwString("File \"{0}\" could not be created. Make sure that neither it "
-                                             "nor its folder is write-protected.")
-                                  : "File \"{0}\" could not be opened. Make sure it exists.");
+    if (!opened && mode & Create) ThrowCreateError(name_);
+    if (!opened) ThrowError(OpenError, "File \"{0}\" could not be opened. Make sure it exists.", name_);
     sizeAtOpen_ = GetSize();
 }
 
 void TwStdFileStream::Close() {
-    if (file_.isOpen() && !file_.close()) ThrowWriteError();
+    if (file_.isOpen() && !file_.close()) ThrowWriteError(name_);
 }
 
 void TwStdFileStream::Write(const uint8_t* data, int size) {
     EnsureOpen();
-    if (size > 0 && !file_.write(data, size)) ThrowWriteError();
+    if (size > 0 && !file_.write(data, size)) ThrowWriteError(name_);
 }
 
 int TwStdFileStream::Read(uint8_t* buffer, int size) {
     EnsureOpen();
     if (size <= 0) return 0;
     const auto count = file_.read(buffer, size);
-    if (count < 0) ThrowError(InputOutputError, "Error reading from file \"{0}\".");
+    if (count < 0) ThrowError(InputOutputError, "Error reading from file \"{0}\".", name_);
     return int(count);
 }
 
@@ -65,7 +71,7 @@ void TwStdFileStream::Seek(int64_t offset, int origin) {
     using From = platform::File::From;
     constexpr From Origins[] = {From::begin, From::current, From::end};
     if (origin < FromStart || origin > FromEnd || !file_.seek(offset, Origins[origin]))
-        ThrowError(InputOutputError, "Could not perform file seek.");
+        ThrowError(InputOutputError, "Could not perform file seek.", name_);
 }
 
 int64_t TwStdFileStream::GetPosition() {
@@ -75,19 +81,19 @@ int64_t TwStdFileStream::GetPosition() {
 
 void TwStdFileStream::Flush() {
     EnsureOpen();
-    if (!file_.flush()) ThrowWriteError();
+    if (!file_.flush()) ThrowWriteError(name_);
 }
 
 bool TwStdFileStream::IsEnd() { return GetPosition() >= sizeAtOpen_; }
 
 void TwStdFileStream::Truncate() {
     EnsureOpen();
-    if (!file_.truncate()) ThrowWriteError();
+    if (!file_.truncate()) ThrowWriteError(name_);
 }
 
 int64_t TwStdFileStream::GetSize() {
     EnsureOpen();
     const int64_t size = file_.size();
-    if (size < 0) ThrowError(InputOutputError, "Could not perform file seek.");
+    if (size < 0) ThrowError(InputOutputError, "Could not perform file seek.", name_);
     return size;
 }

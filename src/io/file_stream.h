@@ -33,10 +33,12 @@ public:
     int64_t GetSize() override;
     bool IsOpen() override { return file_.isOpen(); }
 
+    // For whoever else writes files.
+    [[noreturn]] static void ThrowCreateError(const TwString& path);
+    [[noreturn]] static void ThrowWriteError(const TwString& path);
+
 private:
     void EnsureOpen();
-    [[noreturn]] void ThrowError(uint32_t code, const TwString& format);
-    [[noreturn]] void ThrowWriteError();
 
     TwString name_;
     platform::File file_;

@@ -16,13 +16,8 @@ void SaveFile(const TwString& path, TwMemoryStream& content) {
     if (platform::saveFile(ToSystemPath(path), content.GetData(), content.GetSize())) return;
     const int reason = platform::lastError();
     if (reason == ENOSPC || reason == EDQUOT || reason == EFBIG || reason == EIO)
-        throw TwException(
-            {}, Format(Translate("Error writing to file \"{0}\". The disk is probably full."), path), 256);
-    throw TwException({},
-                      Format(Translate("File \"{0}\" could not be created. Make sure that neither it nor "
-                                       "its folder is write-protected."),
-                             path),
-                      257);
+        TwStdFileStream::ThrowWriteError(path);
+    TwStdFileStream::ThrowCreateError(path);
 }
 
 TwFileChange::TwFileChange(const TwString& path) {
