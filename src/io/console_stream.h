@@ -2,8 +2,8 @@
 
 #include "io/stream.h"
 
-/// The process's standard input and output, in UTF-8. They stay open: the host uses them, too. Writing never
-/// throws: many hosts run without a terminal.
+/// The process's standard input and output, in UTF-8. The host uses them, too, so they stay open, and bytes
+/// go through the same buffers as the host's. Writing never throws: many hosts run without a terminal.
 class TwConsoleStream : public TwStream {
 public:
     void Write(const uint8_t* data, int size) override;
