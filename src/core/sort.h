@@ -8,31 +8,23 @@
 //
 // All of them sort the inclusive range [first, last]; only the sign of `compare(a, b)` counts.
 
-namespace TwSortDetail {
-template<class T> void Exchange(T* items, int a, int b) {
-    using std::swap;
-    if (a != b) swap(items[a], items[b]);
-}
-} // namespace TwSortDetail
-
 /// For short ranges. Two equal elements change places.
 template<class T, class Compare> void TwSelectionSort(T* items, int first, int last, const Compare& compare) {
     for (int k = last; k > first; --k) {
         int largest = first;
         for (int j = first + 1; j <= k; ++j)
             if (compare(items[j], items[largest]) > 0) largest = j;
-        TwSortDetail::Exchange(items, largest, k);
+        std::swap(items[largest], items[k]);
     }
 }
 
 template<class T, class Compare> void TwQuickSort(T* items, int first, int last, const Compare& compare) {
-    using TwSortDetail::Exchange;
     int lo = first, hi = last;
     while (hi - lo + 1 >= 8) {
         const int mid = lo + (hi - lo) / 2;
-        if (compare(items[lo], items[hi]) > 0) Exchange(items, lo, hi);
-        if (compare(items[lo], items[mid]) > 0) Exchange(items, lo, mid);
-        if (compare(items[mid], items[hi]) > 0) Exchange(items, mid, hi);
+        if (compare(items[lo], items[hi]) > 0) std::swap(items[lo], items[hi]);
+        if (compare(items[lo], items[mid]) > 0) std::swap(items[lo], items[mid]);
+        if (compare(items[mid], items[hi]) > 0) std::swap(items[mid], items[hi]);
 
         int i = lo, j = hi, pivot = mid;
         for (;;) {
@@ -47,7 +39,7 @@ template<class T, class Compare> void TwQuickSort(T* items, int first, int last,
             do --j;
             while (j > pivot && compare(items[j], items[pivot]) > 0);
             if (j < i) break;
-            Exchange(items, i, j);
+            std::swap(items[i], items[j]);
             if (pivot == j) pivot = i;
         }
 
@@ -93,7 +85,7 @@ template<class T, class Key> void TwShakerSort(T* items, int count, const Key& k
     bool swapped = count > 1;
     auto order = [&](int i) {
         if (!(key(items[i - 1]) > key(items[i]))) return;
-        TwSortDetail::Exchange(items, i - 1, i);
+        std::swap(items[i - 1], items[i]);
         swapped = true;
     };
     while (swapped) {
