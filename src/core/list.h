@@ -43,14 +43,8 @@ public:
         }
     }
     TwList(TwList&& source) noexcept { Swap(source); }
-    TwList& operator=(const TwList& source) {
-        TwList copy(source);
-        Swap(copy);
-        return *this;
-    }
-    TwList& operator=(TwList&& source) noexcept {
-        TwList taken(std::move(source));
-        Swap(taken);
+    TwList& operator=(TwList source) noexcept {
+        Swap(source);
         return *this;
     }
     ~TwList() { Clear(); }

@@ -10,11 +10,10 @@ TwByteBuffer::TwByteBuffer(const TwByteBuffer& source) {
     if (size_ > 0) std::memcpy(data_, source.data_, size_);
 }
 
-TwByteBuffer& TwByteBuffer::operator=(const TwByteBuffer& source) {
-    TwByteBuffer copy(source);
-    std::swap(data_, copy.data_);
-    std::swap(size_, copy.size_);
-    std::swap(owned_, copy.owned_);
+TwByteBuffer& TwByteBuffer::operator=(TwByteBuffer source) noexcept {
+    std::swap(data_, source.data_);
+    std::swap(size_, source.size_);
+    std::swap(owned_, source.owned_);
     return *this;
 }
 

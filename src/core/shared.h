@@ -67,7 +67,7 @@ public:
     TwByteBuffer() noexcept = default;
     explicit TwByteBuffer(int size) { Resize(size); }
     TwByteBuffer(const TwByteBuffer& source);
-    TwByteBuffer& operator=(const TwByteBuffer& source);
+    TwByteBuffer& operator=(TwByteBuffer source) noexcept;
     ~TwByteBuffer() { Free(); }
 
     const uint8_t* Data() const noexcept { return data_; }

@@ -41,12 +41,8 @@ public:
         if (!IsLiteral()) References().fetch_add(1, std::memory_order_relaxed);
     }
     TwString(TwString&& source) noexcept : TwString() { Swap(source); }
-    TwString& operator=(const TwString& source) noexcept {
-        TwString(source).Swap(*this);
-        return *this;
-    }
-    TwString& operator=(TwString&& source) noexcept {
-        TwString(std::move(source)).Swap(*this);
+    TwString& operator=(TwString source) noexcept {
+        Swap(source);
         return *this;
     }
     ~TwString() {
