@@ -12,24 +12,18 @@ struct TableCoding {
     static constexpr bool ExtendsAscii = true;
     TwString GetName() const { return TwString::Literal(page->names[0]); }
 
-    struct Decoder {
-        explicit Decoder(const TableCoding& coding) : page(coding.page) {}
-        static bool IsIdle() { return true; }
-        int Put(uint8_t byte, char16_t* out) const {
-            *out = page->Decode(byte);
-            return 1;
-        }
-        const TwCodePage* page;
-    };
-    struct Encoder {
-        explicit Encoder(const TableCoding& coding) : page(coding.page) {}
-        int Put(char16_t c, uint8_t* out) const {
-            const size_t found = page->characters.find(c);
-            *out = uint8_t(c < page->GetFirst() ? c : page->GetFirst() + found);
-            return c < page->GetFirst() || found != page->characters.npos;
-        }
-        const TwCodePage* page;
-    };
+    using Decoder = TableCoding;
+    using Encoder = TableCoding;
+    static bool IsIdle() { return true; }
+    int Put(uint8_t byte, char16_t* out) const {
+        *out = page->Decode(byte);
+        return 1;
+    }
+    int Put(char16_t c, uint8_t* out) const {
+        const size_t found = page->characters.find(c);
+        *out = uint8_t(c < page->GetFirst() ? c : page->GetFirst() + found);
+        return c < page->GetFirst() || found != page->characters.npos;
+    }
 
     const TwCodePage* page;
 };

@@ -14,6 +14,8 @@ namespace TwEncoding {
 ///   number. There are never more characters than bytes. `IsIdle` is true between characters.
 /// - `Coding::Encoder`: `Put(character, out)` stores up to 4 bytes and returns their number.
 /// - `Coding::ExtendsAscii`: bytes below 0x80 are themselves.
+///
+/// A coding that has nothing to keep can be both converters itself.
 template<class Coding> class CodecOf : public Codec {
 public:
     constexpr explicit CodecOf(Coding coding = {}) : coding_(coding) {}
