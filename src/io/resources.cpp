@@ -13,26 +13,6 @@ struct Header {
     int32_t unused, xmlLength, dataLength;
 };
 
-/// In pieces, so that a wrong length takes no more memory than the source has bytes.
-void ReadPart(TwStream& source, int length, TwMemoryStream& part) {
-    uint8_t piece[4096];
-    while (length > 0) {
-        const int count = std::min<int>(length, sizeof piece);
-        if (source.Read(piece, count) != count) TwStream::ThrowReadError();
-        part.Write(piece, count);
-        length -= count;
-    }
-    part.Compact();
-    part.Seek(0, TwStream::FromStart);
-}
-
-/// The same without copying.
-void AttachPart(TwMemoryStream& source, int length, TwMemoryStream& part) {
-    if (length > source.GetSize() - source.GetPosition()) TwStream::ThrowReadError();
-    part.AttachExternal(source.GetCurrentPointer(), length);
-    source.Seek(length, TwStream::FromCurrent);
-}
-
 class InflatedResource : public TwZLibStream {
 public:
     explicit InflatedResource(const TwSharedPtr<TwByteBuffer>& bytes) {
@@ -58,23 +38,31 @@ void TwResourceSolution::Clear() {
     data_ = TwSharedPtr<TwByteBuffer>::Create();
 }
 
-template<class Source, class TakePart>
-void TwResourceSolution::LoadParts(Source& source, const TakePart& takePart) {
+void TwResourceSolution::LoadFromMemory(TwMemoryStream& source) {
     Clear();
     Header header;
-    if (source.Read(reinterpret_cast<uint8_t*>(&header), sizeof header) != sizeof header ||
-        header.xmlLength < 0 || header.dataLength < 0)
+    if (source.Read(reinterpret_cast<uint8_t*>(&header), sizeof header) != sizeof header)
         TwStream::ThrowReadError();
+    const auto attachPart = [&](int length, TwMemoryStream& part) {
+        if (length < 0 || length > source.GetSize() - source.GetPosition()) TwStream::ThrowReadError();
+        part.AttachExternal(source.GetCurrentPointer(), length);
+        source.Seek(length, TwStream::FromCurrent);
+    };
     TwMemoryStream document, data;
-    takePart(source, header.xmlLength, document);
+    attachPart(header.xmlLength, document);
     LoadCompressed(document);
-    takePart(source, header.dataLength, data);
+    attachPart(header.dataLength, data);
     data_ = data.GetBuffer();
     BuildEntries();
 }
 
-void TwResourceSolution::LoadFromMemory(TwMemoryStream& source) { LoadParts(source, AttachPart); }
-void TwResourceSolution::Load(TwStream& source) { LoadParts(source, ReadPart); }
+void TwResourceSolution::Load(TwStream& source) {
+    TwMemoryStream copy;
+    CopyStream(source, copy);
+    copy.Seek(0, TwStream::FromStart);
+    ownData_ = copy.GetBuffer();
+    LoadFromMemory(copy);
+}
 
 void TwResourceSolution::BuildEntries() {
     for (const TwXMLItem* element : GetOrAddSubItem("resources")->GetSubItems()) {

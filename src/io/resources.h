@@ -42,11 +42,11 @@ public:
     std::unique_ptr<TwStream> Open(const TwString& id) const;
 
 private:
-    template<class Source, class TakePart> void LoadParts(Source& source, const TakePart& takePart);
     void BuildEntries();
     Entry* Find(const TwString& id) const; // or null
     Entry* Require(const TwString& id) const;
 
+    TwSharedPtr<TwByteBuffer> ownData_; // of `Load`, which `data_` lies in
     TwSharedPtr<TwByteBuffer> data_ = TwSharedPtr<TwByteBuffer>::Create();
     TwList<Entry, 2> entries_;
 };
