@@ -1,5 +1,5 @@
 // What the whole system is written with. This file holds its text, formatter.h fills numbers into it; list.h,
-// ring.h and name_table.h keep things, shared.h and object.h say who owns them; event.h lets objects hear of
+// ring.h and keyed_list.h keep things, shared.h and object.h say who owns them; event.h lets objects hear of
 // each other, across threads (thread.h) and under locks (sync.h); file.h knows paths and folders, and io/ the
 // content of files.
 #pragma once

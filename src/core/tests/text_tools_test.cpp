@@ -1,7 +1,7 @@
 #include "core/char_filter.h"
 #include "core/exception.h"
 #include "core/format_matcher.h"
-#include "core/name_table.h"
+#include "core/keyed_list.h"
 #include "core/string_list.h"
 #include "core/tests/print.h"
 #include "core/words.h"
@@ -87,17 +87,6 @@ TEST(TextTools, ListsSortWithoutCaseAndAccents) {
     EXPECT_EQ(records.FindSorted("BETA"), 2);
     EXPECT_EQ(records.FindSorted(0, 1, "BETA"), -1);
     EXPECT_EQ(records.FindSorted("delta"), -1);
-}
-
-TEST(TextTools, NameTable) {
-    TwNameTable<int> table;
-    for (int i = 0; i < 100; ++i) table.Add(Format("Name {0}", i), i);
-    table.Add(u"é", 100);
-    table.Add("NAME 7", 700);
-    EXPECT_EQ(*table.Get("name 42"), 42);
-    EXPECT_EQ(*table.Get("Name 7"), 700);
-    EXPECT_EQ(*table.Get(u"é"), 100);
-    EXPECT_EQ(table.Get("Name"), nullptr);
 }
 
 TEST(TextTools, CharFilters) {
