@@ -255,17 +255,10 @@ bool TwAudioPluginVSTAdapter::GetPinProperties(const TwList<TwString>& names, in
     if (!pin || index < 0 || index >= names.Count()) return false;
     *pin = {};
     CopyText(names[index], pin->label, sizeof pin->label - 1);
-    switch (plugin->channelsPerBus) {
-    case 1:
-        pin->flags = kVstPinIsActive;
-        pin->arrangementType = kSpeakerArrMono;
-        break;
-    case 2:
-        pin->flags = kVstPinIsActive | kVstPinIsStereo;
-        pin->arrangementType = kSpeakerArrStereo;
-        break;
-    default: pin->flags = kVstPinIsActive | kVstPinUseSpeaker; pin->arrangementType = kSpeakerArr80Music;
-    }
+    const int width = plugin->channelsPerBus;
+    pin->flags = kVstPinIsActive;
+    if (width > 1) pin->flags |= width == 2 ? kVstPinIsStereo : kVstPinUseSpeaker;
+    pin->arrangementType = width == 1 ? kSpeakerArrMono : width == 2 ? kSpeakerArrStereo : kSpeakerArr80Music;
     return true;
 }
 

@@ -113,7 +113,6 @@ private:
     }
 
     int CountAudioBuses(Vst::BusDirection direction) const;
-    Vst::SpeakerArrangement& Arrangement(Vst::BusDirection direction) { return arrangements_[direction]; }
 
     /// The place in the host's list, or -1.
     int FindParameter(Vst::ParamID id) const;
