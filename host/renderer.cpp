@@ -60,9 +60,6 @@ Sound render(HostedPlugin& plugin, const Session& session,
     AudioBlock block;
     for (auto& bus : inputs) block.inputs.push_back(bus.pointers);
     for (auto& bus : outputs) block.outputs.push_back(bus.pointers);
-    if (session.inPlace && !inputs.empty())
-        std::copy_n(inputs[0].pointers.begin(), std::min(inputs[0].pointers.size(), block.outputs[0].size()),
-                    block.outputs[0].begin());
 
     const size_t length = std::max(carrier.frames(), modulator.frames());
     const size_t latency = size_t(std::max(plugin.latency(), 0));

@@ -26,7 +26,6 @@ struct Session {
     std::vector<Automation> automation;
     Transport start;
     int blockSize = 512;
-    bool inPlace = false;
 };
 
 /// What was rendered since the last report.

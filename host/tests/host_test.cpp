@@ -71,16 +71,12 @@ TEST_P(Hosted, ListsAndSetsParameters) {
 }
 
 TEST_P(Hosted, RendersCarrierAndModulator) {
-    for (const bool inPlace : {false, true}) {
-        Session session = this->session(250);
-        session.inPlace = inPlace;
-        const Sound result = render(*plugin, session);
-        ASSERT_EQ(result.frames(), 250u);
-        EXPECT_EQ(result.rate, 48000);
-        for (size_t i = 0; i < 250; ++i) {
-            ASSERT_FLOAT_EQ(result.channels[0][i], float(i + 1) / 1000 + 0.25f);
-            ASSERT_FLOAT_EQ(result.channels[1][i], -float(i + 1) / 1000 + 0.25f);
-        }
+    const Sound result = render(*plugin, session(250));
+    ASSERT_EQ(result.frames(), 250u);
+    EXPECT_EQ(result.rate, 48000);
+    for (size_t i = 0; i < 250; ++i) {
+        ASSERT_FLOAT_EQ(result.channels[0][i], float(i + 1) / 1000 + 0.25f);
+        ASSERT_FLOAT_EQ(result.channels[1][i], -float(i + 1) / 1000 + 0.25f);
     }
     EXPECT_EQ(log.sampleRate, 48000);
     EXPECT_EQ(log.largestBlock, 100);
