@@ -99,11 +99,10 @@ class EndSignals {
 public:
     EndSignals() {
         came = false;
-        for (size_t i = 0; i < std::size(numbers); ++i)
-            before[i] = std::signal(numbers[i], [](int) { came = true; });
+        for (auto& [number, before] : handlers) before = std::signal(number, [](int) { came = true; });
     }
     ~EndSignals() {
-        for (size_t i = 0; i < std::size(numbers); ++i) std::signal(numbers[i], before[i]);
+        for (const auto& [number, before] : handlers) std::signal(number, before);
     }
     EndSignals(const EndSignals&) = delete;
     EndSignals& operator=(const EndSignals&) = delete;
@@ -111,8 +110,7 @@ public:
     static inline volatile std::sig_atomic_t came = false;
 
 private:
-    static constexpr int numbers[] = {SIGINT, SIGTERM, SIGHUP};
-    void (*before[std::size(numbers)])(int);
+    std::pair<int, void (*)(int)> handlers[3] = {{SIGINT, {}}, {SIGTERM, {}}, {SIGHUP, {}}};
 };
 
 struct Stopped {};
