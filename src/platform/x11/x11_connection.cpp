@@ -193,14 +193,18 @@ void X11Connection::AskDesktop(xcb_window_t window, Atom message, std::initializ
     SendEvent(screen->root, XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT, event);
 }
 
+X11Reply<xcb_get_property_reply_t> X11Connection::ReadProperty(xcb_window_t window, Atom name,
+                                                               xcb_atom_t type, bool remove) const {
+    constexpr uint32_t MostWords = 1 << 26;
+    const auto question = xcb_get_property(x, remove, window, atoms_[name], type, 0, MostWords);
+    return X11Reply<xcb_get_property_reply_t>(xcb_get_property_reply(x, question, nullptr));
+}
+
 bool X11Connection::DesktopDrags() const {
-    const auto read = [this](xcb_window_t window, Atom name) {
-        const auto question = xcb_get_property(x, 0, window, atoms_[name], XCB_ATOM_ANY, 0, 4);
-        return X11Reply<xcb_get_property_reply_t>(xcb_get_property_reply(x, question, nullptr));
-    };
-    const auto manager = read(screen->root, ManagerCheck);
+    const auto manager = ReadProperty(screen->root, ManagerCheck, XCB_ATOM_ANY);
     if (!manager || manager->format != 32 || manager->length != 1) return false;
-    const auto name = read(*static_cast<xcb_window_t*>(xcb_get_property_value(manager.get())), Name);
+    const auto name =
+        ReadProperty(*static_cast<xcb_window_t*>(xcb_get_property_value(manager.get())), Name, XCB_ATOM_ANY);
     return name && std::string_view(static_cast<char*>(xcb_get_property_value(name.get())),
                                     size_t(xcb_get_property_value_length(name.get()))) == "wlroots wm";
 }

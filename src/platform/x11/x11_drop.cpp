@@ -62,9 +62,7 @@ void X11Drop::OnEnter(const xcb_client_message_event_t& message) {
     isWanted_ = false;
     hasFiles_ = std::find(words + 2, words + 5, files) != words + 5;
     if (hasFiles_ || !(words[1] & 1)) return;
-    const auto question = xcb_get_property(
-        connection_.x, false, source_, connection_.GetAtom(X11Connection::DragTypes), XCB_ATOM_ATOM, 0, 1024);
-    const X11Reply<xcb_get_property_reply_t> types(xcb_get_property_reply(connection_.x, question, nullptr));
+    const auto types = connection_.ReadProperty(source_, X11Connection::DragTypes, XCB_ATOM_ATOM);
     if (!types || types->format != 32) return;
     const auto* first = static_cast<const xcb_atom_t*>(xcb_get_property_value(types.get()));
     const auto* last = first + types->value_len;

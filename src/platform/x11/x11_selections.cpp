@@ -27,11 +27,6 @@ TwWindowSystem::ClipboardData MakeData(const void* bytes, size_t size) {
     return data;
 }
 
-TwString FromLatin1(const std::vector<uint8_t>& bytes) {
-    std::u16string text(bytes.begin(), bytes.end());
-    return TwString(text);
-}
-
 } // namespace
 
 std::string ToLatin1(const TwString& text) {
@@ -104,10 +99,7 @@ void X11Selections::Ask(xcb_atom_t selection, xcb_atom_t format, xcb_timestamp_t
 }
 
 X11Selections::Data X11Selections::GetKept(xcb_atom_t format) const {
-    const auto question =
-        xcb_get_property(connection_.x, false, connection_.screen->root,
-                         connection_.GetAtom(X11Connection::Kept), format, 0, MostBytes / 4);
-    const X11Reply<xcb_get_property_reply_t> kept(xcb_get_property_reply(connection_.x, question, nullptr));
+    const auto kept = connection_.ReadProperty(connection_.screen->root, X11Connection::Kept, format);
     if (kept && kept->type == format)
         return MakeData(xcb_get_property_value(kept.get()), xcb_get_property_value_length(kept.get()));
     return copied.format == format ? copied.data : Data();
@@ -126,7 +118,8 @@ void X11Selections::Finish(bool succeeded) {
     incoming_.pop_front();
     Data data;
     if (succeeded && ended.format == XCB_ATOM_STRING) {
-        const std::string text = FromLatin1(ended.bytes).ToUtf8();
+        const std::u16string latin(ended.bytes.begin(), ended.bytes.end());
+        const std::string text = TwString(latin).ToUtf8();
         data = MakeData(text.data(), text.size());
     } else if (succeeded) {
         data = MakeData(ended.bytes.data(), ended.bytes.size());
@@ -159,10 +152,7 @@ void X11Selections::OnAnswer(const xcb_selection_notify_event_t& answer) {
 bool X11Selections::TakePiece() {
     Incoming& asked = incoming_.front();
     asked.heard = connection_.GetTime();
-    const auto question =
-        xcb_get_property(connection_.x, true, window_, connection_.GetAtom(X11Connection::Transfer),
-                         XCB_ATOM_ANY, 0, MostBytes / 4);
-    const X11Reply<xcb_get_property_reply_t> piece(xcb_get_property_reply(connection_.x, question, nullptr));
+    const auto piece = connection_.ReadProperty(window_, X11Connection::Transfer, XCB_ATOM_ANY, true);
     if (!piece) return false;
     if (piece->type == connection_.GetAtom(X11Connection::Incremental)) {
         asked.inPieces = true;
