@@ -116,9 +116,8 @@ void MeasureEditor() {
             }
         }
     };
-    double best = 1e9;
-    for (int round = 0; round < 100; ++round) best = std::min(best, 1e3 * MeasureSeconds(1, paint));
-    std::printf("editor of %d x %d with 200 controls: %.2f ms\n\n", Width, Height, best);
+    std::printf("editor of %d x %d with 200 controls: %.2f ms\n\n", Width, Height,
+                1e3 * BestSeconds(100, 1, paint));
 }
 
 } // namespace

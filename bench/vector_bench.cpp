@@ -7,20 +7,12 @@
 #include "prims/vector.h"
 #include "timing.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <vector>
 
 namespace {
 
 constexpr int length = 512; // elements, about a block of sound
-
-// The best of many short runs is what the processor can do while other programs keep quiet.
-template<class Run> double nanoseconds(Run run) {
-    double best = 1;
-    for (int round = 0; round < 500; ++round) best = std::min(best, MeasureSeconds(64, run));
-    return 1e9 * best;
-}
 
 // Room for complex numbers. Ones stay finite whatever is done to them this often.
 std::vector<float> x(2 * length, 1), y(2 * length, 1), z(2 * length, 1);
@@ -77,7 +69,7 @@ int main() {
         for (const int code : {-1, 32, 70}) {
             if (code == 70 && !PrimsIsAvxUsable()) continue;
             PrimsSelectLevelByCode(code);
-            std::printf("%8.0f", nanoseconds(entry.run));
+            std::printf("%8.0f", 1e9 * BestSeconds(500, 64, entry.run));
         }
         std::printf("\n");
     }
