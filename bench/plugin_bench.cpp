@@ -7,6 +7,7 @@
 // With another build of the plug-in, which runs in turns with it, it also tells what share of that one's cost
 // is left.
 
+#include "options.h"
 #include "settings.h"
 #include "timing.h"
 #include "track.h"
@@ -23,18 +24,8 @@ namespace {
 constexpr double Rate = 48000;
 constexpr int Frames = 512;
 
-/// Seconds.
-template<class F> double Measure(int runs, const F& call) {
-    double best = 1e9;
-    for (int i = 0; i < runs; ++i) best = std::min(best, MeasureSeconds(1, call));
-    return best;
-}
-
 void Set(host::HostedPlugin& plugin, const char* name, double value) {
-    const std::vector<host::Parameter> parameters = plugin.parameters();
-    const auto found = std::ranges::find(parameters, name, &host::Parameter::name);
-    if (found == parameters.end()) throw host::Error(std::string("There is no parameter ") + name + ".");
-    plugin.setParameter(int(found - parameters.begin()), value);
+    plugin.setParameter(host::findParameter(plugin.parameters(), name), value);
 }
 
 struct Setup {
@@ -60,7 +51,7 @@ std::vector<double> MeasureSound(const std::vector<std::string>& plugins, const 
     std::vector<double> best(tracks.size(), 1e9);
     for (int turn = 0; turn < 20; ++turn)
         for (size_t i = 0; i < tracks.size(); ++i)
-            best[i] = std::min(best[i], Measure(50, [&] { tracks[i]->process(); }));
+            best[i] = std::min(best[i], BestSeconds(50, 1, [&] { tracks[i]->process(); }));
     for (double& seconds : best) seconds *= 100 / (Frames / Rate);
     return best;
 }
@@ -99,7 +90,8 @@ int main(int count, char** arguments) {
         for (const std::string& path : plugins) {
             const Track track(path); // hosts open a second one faster than the first
             const host::Bytes state = withModulators(track.plugin->saveState());
-            std::printf(" %.1f ms |", 1000 * Measure(row.runs, [&] { row.run(path, *track.plugin, state); }));
+            std::printf(" %.1f ms |",
+                        1000 * BestSeconds(row.runs, 1, [&] { row.run(path, *track.plugin, state); }));
         }
         std::printf("\n");
     }

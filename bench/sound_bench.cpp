@@ -9,6 +9,7 @@
 // against the loudest sample of the sound itself.
 
 #include "dsp/filters/cascade.h"
+#include "options.h"
 #include "settings.h"
 #include "track.h"
 
@@ -74,12 +75,9 @@ public:
         parameters_ = track.plugin->parameters();
     }
 
-    int Find(const std::string& name) const {
-        const auto found = std::ranges::find(parameters_, name, &host::Parameter::name);
-        if (found == parameters_.end()) throw host::Error("There is no parameter " + name + ".");
-        return int(found - parameters_.begin());
+    void Set(const std::string& name, double value) {
+        track.plugin->automate(host::findParameter(parameters_, name), value);
     }
-    void Set(const std::string& name, double value) { track.plugin->automate(Find(name), value); }
     /// Changes the document that holds the settings.
     void Edit(const std::function<void(TwXMLItem&)>& change) {
         TwXMLItem settings;

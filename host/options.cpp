@@ -32,6 +32,12 @@ int wholeNumber(const std::string& text, int least, int most, const std::string&
     return int(value);
 }
 
+std::string lowerCase(std::string text) {
+    for (char& c : text)
+        if (c >= 'A' && c <= 'Z') c = char(c - 'A' + 'a');
+    return text;
+}
+
 double seconds(const std::string& text) { return number(text, 0, 1e6, "time in seconds"); }
 
 /// NAME=VALUE; a name may hold "=" itself.
@@ -146,6 +152,30 @@ std::optional<double> parseNumber(std::string_view text) {
     const auto [stop, error] = std::from_chars(text.data(), end, value);
     if (error != std::errc() || stop != end || !std::isfinite(value)) return {};
     return value;
+}
+
+int findParameter(const std::vector<Parameter>& parameters, const std::string& wanted) {
+    const std::optional<double> number = parseNumber(wanted);
+    if (number && *number >= 0 && *number < double(parameters.size()) && *number == std::floor(*number))
+        return int(*number);
+
+    const std::string text = lowerCase(wanted);
+    std::vector<int> partly;
+    for (int i = 0; i < int(parameters.size()); ++i) {
+        const std::string name = lowerCase(parameters[i].name);
+        if (name == text) return i;
+        // VST 2.4 cuts names, so the full one can be longer than the listed one.
+        const bool cut = name.size() >= 20 && text.starts_with(name);
+        if (cut || name.find(text) != std::string::npos) partly.push_back(i);
+    }
+    if (partly.size() == 1) return partly[0];
+    if (partly.empty())
+        throw UsageError("The plug-in has no parameter \"" + wanted + "\"; --list shows them all.");
+    std::string names;
+    for (size_t i = 0; i < std::min<size_t>(partly.size(), 5); ++i)
+        names += "\n  " + std::to_string(partly[i]) + "  " + parameters[partly[i]].name;
+    if (partly.size() > 5) names += "\n  ...";
+    throw UsageError("\"" + wanted + "\" could be any of these, choose one by its number:" + names);
 }
 
 std::vector<Automation::Point> parsePoints(const std::string& text) {

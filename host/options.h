@@ -42,6 +42,9 @@ Options parseOptions(const std::vector<std::string>& arguments);
 /// The number that makes up the whole text, whatever the locale; none for "nan" and the like.
 std::optional<double> parseNumber(std::string_view text);
 
+/// The parameter that a number, a name or a distinct part of a name means. Throws UsageError.
+int findParameter(const std::vector<Parameter>& parameters, const std::string& wanted);
+
 /// Points of an automation, "0:0.2,1.5:1".
 std::vector<Automation::Point> parsePoints(const std::string& text);
 

@@ -1,5 +1,6 @@
 #include "fuzzers.h"
 #include "monkey_plugin.h"
+#include "options.h"
 #include "settings.h"
 #include "track.h"
 
@@ -97,12 +98,10 @@ void fuzzPresets(const std::filesystem::path& plugin, Random& random) {
     if (random() % 4 == 0) user.write("Ombrelpresets.active", file);
 
     Track track(plugin, anyInterface(random));
-    const std::vector<Parameter> parameters = track.plugin->parameters();
-    const auto next = std::ranges::find(parameters, "Preset trigger - next", &Parameter::name);
-    require(next != parameters.end(), "There is no way to the next preset.");
+    const int next = findParameter(track.plugin->parameters(), "Preset trigger - next");
     for (int i = 0; i < 5; ++i) {
         for (const double value : {0., 1.}) {
-            track.plugin->automate(int(next - parameters.begin()), value);
+            track.plugin->automate(next, value);
             listen(track, random);
         }
         check(track, random);
