@@ -1,4 +1,3 @@
-#include "core/exception.h"
 #include "fuzzers.h"
 #include "io/markup_parser.h"
 #include "io/resources.h"
@@ -9,12 +8,6 @@
 using host::Bytes;
 
 namespace {
-
-Bytes write(const TwXMLItem& item, bool compact) {
-    TwMemoryStream stream;
-    item.Write(stream, compact);
-    return {stream.GetData(), stream.GetData() + stream.GetSize()};
-}
 
 std::vector<Bytes> makeSamples() {
     std::vector<Bytes> samples = {
@@ -36,7 +29,7 @@ std::vector<Bytes> makeSamples() {
             "78DA4B4C4A0600024D0127 &#10; and some words that fill more than one line of the indented layout";
     }
     const Bytes compressed = writeState(solution);
-    for (const Bytes& document : {write(solution, true), write(solution, false), compressed}) {
+    for (const Bytes& document : {writeText(solution, true), writeText(solution), compressed}) {
         samples.push_back(document);
         Bytes bundle(12);
         bundle[4] = uint8_t(document.size());
@@ -67,15 +60,6 @@ bool isPlain(const TwXMLItem& item) {
                        [](const TwXMLItem* subItem) { return isPlain(*subItem); });
 }
 
-template<class Function> bool attempt(const Function& function) {
-    try {
-        function();
-        return true;
-    } catch (const TwException&) {
-        return false;
-    }
-}
-
 void readAsEverything(const Bytes& data) {
     TwMemoryStream stream;
     const auto attach = [&](const Bytes& bytes) { stream.AttachExternal(bytes.data(), int(bytes.size())); };
@@ -85,10 +69,10 @@ void readAsEverything(const Bytes& data) {
     const bool loaded = attempt([&] { item.LoadCompressed(stream); });
     if (loaded && isPlain(item)) {
         for (const bool compact : {false, true}) {
-            const Bytes written = write(item, compact);
+            const Bytes written = writeText(item, compact);
             attach(written);
             require(attempt([&] { again.Parse(stream); }), "A document that was written does not load.");
-            require(write(again, compact) == written, "A document has changed by saving and loading.");
+            require(writeText(again, compact) == written, "A document has changed by saving and loading.");
         }
     }
     uint8_t bytes[64];

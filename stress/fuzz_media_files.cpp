@@ -1,4 +1,3 @@
-#include "core/exception.h"
 #include "dsp/audiofile/audio_file.h"
 #include "fuzzers.h"
 #include "midi_file.h"
@@ -32,14 +31,6 @@ std::vector<Sample> loadSamples() {
     return samples;
 }
 
-template<class E, class F> void attempt(const F& read) {
-    try {
-        read();
-    } catch (const E&) {
-        // That is what a reader should do with damaged files.
-    }
-}
-
 } // namespace
 
 void fuzzMediaFiles(Random& random) {
@@ -56,7 +47,7 @@ void fuzzMediaFiles(Random& random) {
         host::writeFile(path, data);
 
         TwAudioSample sound;
-        attempt<TwException>([&] {
+        attempt([&] {
             LoadAudioFile(sound, TwString::FromUtf8(path));
             require(sound.GetChannels() > 0 && !sound.IsEmpty(), "A sound was loaded that is none.");
         });

@@ -5,13 +5,9 @@
 
 using host::Bytes;
 
-namespace {
-
-Bytes bytesOf(const TwMemoryStream& stream, int64_t size) {
-    return {stream.GetData(), stream.GetData() + size};
+static Bytes bytesOf(TwMemoryStream& stream) {
+    return {stream.GetData(), stream.GetData() + stream.GetSize()};
 }
-
-} // namespace
 
 void UserData::write(const std::string& name, const Bytes& content) const {
     const std::filesystem::path path =
@@ -29,13 +25,13 @@ void readState(const Bytes& state, TwXMLItem& settings) {
 Bytes writeState(const TwXMLItem& settings) {
     TwMemoryStream stream;
     settings.SaveCompressed(stream);
-    return bytesOf(stream, stream.GetSize());
+    return bytesOf(stream);
 }
 
-Bytes writeText(const TwXMLItem& document) {
+Bytes writeText(const TwXMLItem& document, bool compact) {
     TwMemoryStream stream;
-    document.Write(stream, false);
-    return bytesOf(stream, stream.GetSize());
+    document.Write(stream, compact);
+    return bytesOf(stream);
 }
 
 Bytes withModulators(const Bytes& state) {

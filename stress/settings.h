@@ -23,7 +23,7 @@ private:
 void readState(const host::Bytes& state, TwXMLItem& settings);
 host::Bytes writeState(const TwXMLItem& settings);
 /// As plain text, which presets and preferences are kept in.
-host::Bytes writeText(const TwXMLItem& document);
+host::Bytes writeText(const TwXMLItem& document, bool compact = false);
 
 /// The same settings with all four modulators on. They follow the time, the voice, the notes and chance, and
 /// each moves parameters that never silence the sound.
