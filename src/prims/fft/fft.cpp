@@ -141,7 +141,7 @@ template<class Run> PrimsStatus transform(float* data, const FftRealSpec* spec, 
 
 } // namespace
 
-PrimsStatus FftRealInitAlloc_f32(FftRealSpec** out, int order, int flag, int) {
+PrimsStatus FftRealInitAlloc_f32(FftRealSpec** out, int order, int flag, int hint) {
     if (!out) return PrimsNullPointer;
     if (order < 0 || order > 30) return PrimsBadOrder;
     if (flag != FftScaleForward && flag != FftScaleInverse && flag != FftScaleBoth && flag != FftScaleNone)
@@ -155,9 +155,13 @@ PrimsStatus FftRealInitAlloc_f32(FftRealSpec** out, int order, int flag, int) {
     auto* const spec = new (block) FftRealSpec{};
     spec->tag = fftTag;
     spec->order = order;
-    const float both = flag == FftScaleBoth ? float(1 / std::sqrt(double(1L << order))) : 1.0f;
-    spec->forwardScale = flag == FftScaleForward ? 1.0f / float(1L << order) : both;
-    spec->inverseScale = flag == FftScaleInverse ? 1.0f / float(1L << order) : both;
+    spec->scaleForward = flag == FftScaleForward || flag == FftScaleBoth;
+    spec->scaleInverse = flag == FftScaleInverse || flag == FftScaleBoth;
+    if (flag == FftScaleBoth)
+        spec->scale = float(1 / std::sqrt(double(1L << order)));
+    else if (flag != FftScaleNone)
+        spec->scale = 1.0f / float(1L << order);
+    spec->hint = hint;
     if (const int work = workOrders[PrimsCpuLevel][order]) spec->workSize = 1 << work;
     spec->ownedByLibrary = 1;
     spec->body = order <= lastSmallOrder ? &bodyOf<OneLane> : bodies[PrimsCpuLevel];
@@ -182,7 +186,7 @@ PrimsStatus FftRealGetBufferSize_f32(const FftRealSpec* spec, int* size) {
 PrimsStatus FftRealForward_f32(float* srcDst, const FftRealSpec* spec, uint8_t* buffer) {
     return transform(srcDst, spec, buffer, [spec](float* data, float* work) {
         if (spec->order <= 2)
-            forwardUpToFour(data, spec->order, spec->forwardScale);
+            forwardUpToFour(data, spec->order, spec->scaleForward ? spec->scale : 1.0f);
         else
             spec->body->forward(data, work, *spec);
     });
@@ -191,7 +195,7 @@ PrimsStatus FftRealForward_f32(float* srcDst, const FftRealSpec* spec, uint8_t* 
 PrimsStatus FftRealInverse_f32(float* srcDst, const FftRealSpec* spec, uint8_t* buffer) {
     return transform(srcDst, spec, buffer, [spec](float* data, float* work) {
         if (spec->order <= 2)
-            inverseUpToFour(data, spec->order, spec->inverseScale);
+            inverseUpToFour(data, spec->order, spec->scaleInverse ? spec->scale : 1.0f);
         else
             spec->body->inverse(data, work, *spec);
     });

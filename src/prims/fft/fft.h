@@ -14,8 +14,10 @@ constexpr int32_t fftTag = 6;
 struct alignas(32) FftRealSpec {
     int32_t tag; // fftTag while the record is valid
     int32_t order;
-    float forwardScale, inverseScale; // factors of the result
-    int32_t workSize;                 // bytes of work buffer asked of the caller, without those to align it
+    int32_t scaleForward, scaleInverse; // whether that direction multiplies by `scale`
+    float scale;
+    int32_t hint;
+    int32_t workSize; // bytes of work buffer asked of the caller, without the room to align it
     int32_t ownedByLibrary;
     const FftBody* body; // the code that the factors are laid out for
     const float* passFactors;
@@ -26,7 +28,7 @@ struct alignas(32) FftRealSpec {
 // none (a round trip then multiplies by N).
 enum FftScaling { FftScaleForward = 1, FftScaleInverse = 2, FftScaleBoth = 4, FftScaleNone = 8 };
 
-// Makes a record for transforms of 2^order values, order 0 to 27. `hint` changes nothing.
+// Makes a record for transforms of 2^order values, order 0 to 27. `hint` is kept and changes nothing.
 PrimsStatus FftRealInitAlloc_f32(FftRealSpec** out, int order, int flag, int hint);
 
 // The bytes of work buffer that the transforms want; the buffer may lie at any address.

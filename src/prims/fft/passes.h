@@ -143,11 +143,11 @@ public:
     static void run(float* data, float* work, const FftRealSpec& spec) {
         const long n = 1L << (spec.order - 1);
         if constexpr (Sign < 0) { // recombining doubles the spectrum
-            complexTransform(data, work, n, spec.passFactors, 0.5f * spec.forwardScale);
+            complexTransform(data, work, n, spec.passFactors, 0.5f * (spec.scaleForward ? spec.scale : 1.0f));
             recombine(data, n, spec.recombineFactors);
         } else {
             recombine(data, n, spec.recombineFactors);
-            complexTransform(data, work, n, spec.passFactors, spec.inverseScale);
+            complexTransform(data, work, n, spec.passFactors, spec.scaleInverse ? spec.scale : 1.0f);
         }
     }
 };
