@@ -29,6 +29,11 @@ template<class F> TwString Escape(const TwString& text, const F& canStay) {
     return escaped;
 }
 
+/// What cannot stand in the first line of a request.
+TwString EscapeURLPath(const TwString& path) {
+    return Escape(path, [](char16_t c) { return int8_t(c) > 32; });
+}
+
 template<class F> TwString JoinFields(const TwHTTPStream::Fields& fields, const F& encode) {
     TwString joined;
     for (const TwAttribute& field : fields) {
@@ -104,7 +109,7 @@ bool TwHTTPStream::Execute(int redirects) {
 
 void TwHTTPStream::SendRequest() {
     TwMemoryStream request;
-    TwString path = Escape(url_.path, [](char16_t c) { return int8_t(c) > 32; });
+    TwString path = EscapeURLPath(url_.path);
     if (!query_.IsEmpty()) path += "?" + query_;
     request.WriteLine((isPost_ ? TwString("POST ") : TwString("GET ")) + path + " HTTP/1.0");
     if (isPost_) {

@@ -39,7 +39,7 @@ struct TwPluginParameters::Item final : TwEventTarget {
     }
 
     /// Null for a record without type. An edit is still empty, since its text has a lock.
-    TwControl* Create(TwControl* parent);
+    TwControl* CreateParameterControl(TwControl* parent);
     /// What the record says now.
     void Show();
     void Edited();
@@ -53,7 +53,7 @@ struct TwPluginParameters::Item final : TwEventTarget {
     TwCaptionButton* button = nullptr; // in the caption of the control
 };
 
-TwControl* TwPluginParameters::Item::Create(TwControl* parent) {
+TwControl* TwPluginParameters::Item::CreateParameterControl(TwControl* parent) {
     const TwString& name = record.name;
     const bool isOther = record.layout.otherControl;
     switch (record.type) {
@@ -246,7 +246,7 @@ TwPluginParameters::Item& TwPluginParameters::AddItem(Record& record, int index)
 
 void TwPluginParameters::AddControl(TwControl* container, Record& record, int index) {
     Item& item = AddItem(record, index);
-    TwControl* const control = item.control = item.Create(container);
+    TwControl* const control = item.control = item.CreateParameterControl(container);
     if (!control) return items_.pop_back();
     control->SetHelpText(MakeHelp(record));
     if (auto* const value = dynamic_cast<TwControlValue*>(control); value && record.adapter)
