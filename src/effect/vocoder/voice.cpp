@@ -261,9 +261,15 @@ VocoderLevels VocoderVoice::GetLevels() const {
 
 void VocoderVoice::SetLevels(const VocoderLevels& levels) {
     frozen_ = {layout_.bandCount, levels};
+    // Once they are no longer frozen, they go on from here, and not from what was measured before.
+    const auto set = [](VocoderBankState& bank, const float* values, bool isFrozen) {
+        std::copy_n(values, VocoderMaxBands, bank.level);
+        for (int b = 0; isFrozen && b < VocoderMaxBands; ++b)
+            bank.meanSquare[b] = bank.level[b] * bank.level[b];
+    };
     for (int c = 0; c < VocoderMaxChannels; ++c) {
-        std::copy_n(levels.carrier[c], VocoderMaxBands, states_[c].carrier.level);
-        std::copy_n(levels.modulator[c], VocoderMaxBands, states_[c].modulator.level);
+        set(states_[c].carrier, levels.carrier[c], UsesCarrierLevel(layout_.mode));
+        set(states_[c].modulator, levels.modulator[c], true);
     }
 }
 
