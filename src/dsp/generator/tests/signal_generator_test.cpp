@@ -187,9 +187,9 @@ TEST(SignalGenerator, ReadsBetweenSamplesAtAnyPhase) {
     const struct {
         double phase, value;
     } cases[] = {
-        {0, 1},    {0.25, 0.5},   {7.25, 0.5}, {-0.75, 0.5},  {0.25 + 0.5 / Length, 0.5 - 1.0 / Length},
-        {1, 1},    {-1e-30, 1},   {1e300, 1},  {HUGE_VAL, 1}, {std::nan(""), 1},
-        {-3.5, 0}, {1e9 + 0.5, 0}};
+        {0, 1},    {0.25, 0.5},    {7.25, 0.5},   {-0.75, 0.5},  {0.25 + 0.5 / Length, 0.5 - 1.0 / Length},
+        {1, 1},    {-1e-30, 1},    {1e300, 1},    {HUGE_VAL, 1}, {std::nan(""), 1},
+        {-3.5, 0}, {1e9 + 0.5, 0}, {3 - 1e-12, 1}};
     for (const auto& c : cases) EXPECT_NEAR(generator->GetValueAt(c.phase), c.value, 1e-6) << c.phase;
 }
 
