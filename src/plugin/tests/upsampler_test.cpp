@@ -12,9 +12,9 @@ struct Case {
     int factor;
     bool highQuality;
 };
-const Case Cases[] = {{44100.0, 2, true},  {44100.0, 4, true},  {44100.0, 8, true},
-                      {48000.0, 8, true},  {96000.0, 2, true},  {96000.0, 4, true},
-                      {44100.0, 2, false}, {44100.0, 4, false}, {44100.0, 8, false}};
+const Case Cases[] = {{44100.0, 2, true},  {44100.0, 4, true}, {44100.0, 5, true}, {44100.0, 8, true},
+                      {48000.0, 8, true},  {96000.0, 2, true}, {96000.0, 4, true}, {44100.0, 2, false},
+                      {44100.0, 4, false}, {44100.0, 8, false}};
 
 std::ostream& operator<<(std::ostream& out, const Case& c) {
     return out << c.rate << " Hz x " << c.factor << (c.highQuality ? "" : ", low quality");
