@@ -123,7 +123,7 @@ private:
     bool gateOpen_ = false;
     double meanSquare_ = 0.0;
 
-    double randomTime_ = 0.0; // beats, while the host does not play
+    double randomTime_ = 0.0; // in points of its curve, while the host does not play
 
     TwPitchDetectorFFT pitchDetector_;
     int pitchStep_ = 1; // from one sample that the detector hears to the next

@@ -173,6 +173,10 @@ TEST(Modulator, RandomCurveDependsOnTheSongAlone) {
     other.Run(24000);
     other.Run(32);
     EXPECT_NEAR(other.GetParameter(0), Points[1] / 65535, 1e-9);
+    // Another speed goes on from there.
+    other.modulators[0].parameters[Parameter::RandomSpeed].value = -10.0;
+    other.Run(32);
+    EXPECT_NEAR(other.GetParameter(0), Points[1] / 65535, 1e-3);
 }
 
 TEST(Modulator, EnvelopeLastsFromTheFirstNoteToTheLast) {
