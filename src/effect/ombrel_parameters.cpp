@@ -100,7 +100,8 @@ const Row rows[] = {
      "slower response to transients. If a deep voice makes the synthesizer growl, try 10 ms."},
     {Bool, "Freeze", "Freeze", 0, 1, 0, Linear, nullptr, "", true, false,
      "<name>Freeze button</name> holds the sound of the voice at this moment: the synthesizer goes on "
-     "speaking the same vowel until you switch it off. Automate it to stretch single syllables."},
+     "speaking the same vowel until you switch it off. Automate it to stretch single syllables, and let "
+     "playback begin before them: later, there is only silence to hold."},
     {Group, "", "Filters", 0, 1, 0, Linear, nullptr, "", false, false,
      "<name>Filters panel</name> contains advanced parameters regarding the filters being used by the "
      "vocoder."},
