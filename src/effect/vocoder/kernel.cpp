@@ -35,7 +35,7 @@ template<int Count> struct Rows {
 int GetPatience(const VocoderPlan& plan) {
     const VocoderFilterBank& carrier = plan.bands.carrier;
     const double ringing = carrier.order / carrier.gain[plan.bands.bandCount / 2];
-    return int(std::max(2.0 * (ringing - 0.012 * plan.sampleRate), 0.0));
+    return int(std::max(4.0 * (ringing - 0.006 * plan.sampleRate), 0.0));
 }
 
 } // namespace

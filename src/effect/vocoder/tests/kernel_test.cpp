@@ -549,21 +549,28 @@ TEST(VocoderKernel, NarrowFiltersLeaveNoHoleInAChord) {
         for (int i = 0; i < Length; ++i)
             for (const double pitch : {110.0, 164.8, 220.0, 261.6})
                 input[i] += float(0.2 * std::fmod(i * pitch / 48000, 1.0) - 0.1);
-    Player player;
-    double quietest[2] = {HUGE_VAL, HUGE_VAL}; // just after the change, and later
-    for (int first = 0; first < Length; first += Block) {
-        if (first == Change) {
-            player.parameters.bandCount = 64;
-            player.parameters.carrierOrder = 4;
-            player.parameters.carrierResonance = 0.75;
+    const struct {
+        int before, after, order;
+        double resonance;
+    } cases[] = {{32, 64, 4, 0.75}, {64, 65, 3, 0.0}};
+    for (const auto& each : cases) {
+        Player player;
+        player.parameters.bandCount = each.before;
+        double quietest[2] = {HUGE_VAL, HUGE_VAL}; // just after the change, and later
+        for (int first = 0; first < Length; first += Block) {
+            if (first == Change) {
+                player.parameters.bandCount = each.after;
+                player.parameters.carrierOrder = each.order;
+                player.parameters.carrierResonance = each.resonance;
+            }
+            player.vocoder.Plan(player.bands, player.parameters);
+            ProcessBlock(player.vocoder, player.bands, player.parameters, chord, outputs, first, Block);
+            const auto at = outputs[0].begin() + first;
+            double& least = quietest[first >= Change + 15 * Block];
+            if (first >= Change) least = std::min(least, std::inner_product(at, at + Block, at, 0.0));
         }
-        player.vocoder.Plan(player.bands, player.parameters);
-        ProcessBlock(player.vocoder, player.bands, player.parameters, chord, outputs, first, Block);
-        const auto at = outputs[0].begin() + first;
-        double& least = quietest[first >= Change + 15 * Block];
-        if (first >= Change) least = std::min(least, std::inner_product(at, at + Block, at, 0.0));
+        EXPECT_GT(10 * std::log10(quietest[0] / quietest[1]), -1.5) << each.after << " bands";
     }
-    EXPECT_GT(10 * std::log10(quietest[0] / quietest[1]), -1.5);
 }
 
 TEST(VocoderKernel, WhiteningNeverBursts) {
