@@ -32,10 +32,11 @@ template<int Count> struct Rows {
 };
 
 /// How many samples longer filters fill that ring for long: they would begin with a hole in the sound.
-int GetPatience(const VocoderPlan& plan) {
+/// Without end where the bands are silent.
+double GetPatience(const VocoderPlan& plan) {
     const VocoderFilterBank& carrier = plan.bands.carrier;
     const double ringing = carrier.order / carrier.gain[plan.bands.bandCount / 2];
-    return int(std::max(4.0 * (ringing - 0.006 * plan.sampleRate), 0.0));
+    return std::max(4.0 * (ringing - 0.006 * plan.sampleRate), 0.0);
 }
 
 } // namespace
@@ -115,7 +116,7 @@ void VocoderKernel::ChangeVoice(const VocoderTask& task, const VocoderBands& ban
         const int needed = samples(0.04), haste = GetHaste();
         behind_ = needed * haste / (1 + haste);
         if (behind_ > calm_) behind_ = 0;
-        early_ = std::max(behind_ - GetPatience(task.plan), 0);
+        early_ = int(std::max(behind_ - GetPatience(task.plan), 0.0));
         fadeLeft_ += needed - early_;
     }
     likeness_ = goesOn_ ? Likeness{1.0, 1.0, 1.0} : Likeness{};

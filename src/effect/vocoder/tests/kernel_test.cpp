@@ -573,6 +573,25 @@ TEST(VocoderKernel, NarrowFiltersLeaveNoHoleInAChord) {
     }
 }
 
+/// They ring without end, as far as one can tell from their gain.
+TEST(VocoderKernel, SilentBandsCanChangeTheirNumber) {
+    constexpr int Length = 4000, Block = 100;
+    const Channels inputs = MakeInputs(Length, 8000);
+    Channels outputs(2, std::vector<float>(Length));
+    Parameters parameters;
+    VocoderBands bands;
+    for (const auto& point : bands.curves[CarrierFrequencies].points)
+        point->y = VocoderCurves[CarrierFrequencies].last;
+    bands.curveEnabled[CarrierFrequencies] = true;
+    Vocoder vocoder(2, 8000, *UsableVariants().back());
+    for (int first = 0; first < Length; first += Block) {
+        if (first == Length / 2) ++parameters.bandCount;
+        vocoder.Plan(bands, parameters);
+        ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, Block);
+    }
+    EXPECT_LT(Peak(outputs), 1e-6);
+}
+
 TEST(VocoderKernel, WhiteningNeverBursts) {
     for (double attack : {0.001, 0.1}) {
         Player player;
