@@ -11,6 +11,7 @@ void TwHostAdapter::Start() {
 
 void TwHostAdapter::SetSampleRate(double rate) {
     if (!(rate > 100.0 && rate < 1e7)) return;
+    sampleRate_ = rate;
     plugin->SetSampleRate(rate);
     plugin->InitProcessing();
 }
@@ -45,7 +46,7 @@ void TwHostAdapter::CorrectTempo(int blockLength) {
     constexpr double Rounding = 0.004, Clear = 0.01; // quarter notes
     constexpr double Enough = 0.1;                   // seconds
     const double position = plugin->songPosition,
-                 seconds = double(measured_.samples) * plugin->GetUpsamplingFactor() / plugin->sampleRate,
+                 seconds = double(measured_.samples) / sampleRate_,
                  expected = toldTempo_ * seconds / 60, moved = position - measured_.start,
                  difference = std::fabs(moved - expected);
     if (!plugin->playing || toldTempo_ != measured_.told) {

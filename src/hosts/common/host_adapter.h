@@ -96,6 +96,7 @@ protected:
     TwParameterChanges changes_; // they wait while the plug-in is being set up or awaits other settings
 
 private:
+    TwRelaxed<double> sampleRate_ = 44100.0;
     double lastPosition_ = 0.0;
     double toldTempo_ = 120.0;
     /// How fast the song went lately.
