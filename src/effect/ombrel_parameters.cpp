@@ -51,7 +51,7 @@ const Row rows[] = {
      "the two vocoder modes, but the envelopes are inverted, so they keep the frequencies of the carrier "
      "which are not dominant in the modulator. Give them a quiet modulator: where it is very loud, the "
      "carrier comes back."},
-    {Float, "Ratio", "Ratio", 0, 1, 1, Linear, nullptr, "", false, true,
+    {Float, "Ratio", "Ratio", 0, 1, 1, Linear, &FractionParameterText, "", false, true,
      "<name>Ratio</name> is an additional parameter for the operation performed on each band and its meaning "
      "depends on the <reference>Mode</reference> parameter."},
     {Bool, "Swap", "Swap carrier and modulator", 0, 1, 0, Linear, nullptr, "", false, false,

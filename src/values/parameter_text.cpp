@@ -74,6 +74,9 @@ Number FromMilliseconds(double number) { return number * 0.001; }
 
 constinit const TwParameterText& PercentParameterText =
     UnitText(FormatPercent, [](double number) -> Number { return number * 0.01; });
+constinit const TwParameterText& FractionParameterText =
+    UnitText([](double value) { return TwString::FromDouble(value, 6); },
+             [](double number) -> Number { return number; }, {"%", 0.01});
 constinit const TwParameterText& TimeParameterText = UnitText(FormatTime, FromMilliseconds, Seconds);
 constinit const TwParameterText& PeakTimeParameterText =
     UnitText([](double value) { return value <= 0.00001 ? "Peak" : FormatTime(value); }, FromMilliseconds,

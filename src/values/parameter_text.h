@@ -25,6 +25,7 @@ TwString ReadTypedNumber(const TwString& text, const TwString& least, const TwSt
 /// The units of the plug-in's parameters. They are told apart by their address, too: a gain is computed from
 /// a parameter's value by the unit in which it is shown.
 extern const TwParameterText& PercentParameterText;       // 0..1
+extern const TwParameterText& FractionParameterText;      // 0..1, shown as it is
 extern const TwParameterText& TimeParameterText;          // seconds, shown in milliseconds
 extern const TwParameterText& PeakTimeParameterText;      // the same, "Peak" at 0
 extern const TwParameterText& DegreesParameterText;       // 0..1 of a turn

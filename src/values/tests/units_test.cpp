@@ -73,6 +73,8 @@ TEST(Units, TypedTextMeansWhatIsShown) {
         const char16_t *shown, *typed;
     } cases[] = {
         {PercentParameterText, 0.5, u"50.0%", u"50"},
+        {FractionParameterText, 0.5, u"0.500000", u".5"},
+        {FractionParameterText, 0.5, u"0.500000", u"50%"},
         {TimeParameterText, 0.25, u"250 ms", u" 250"},
         {TimeParameterText, 0.5, u"500 ms", u"0.5 s"},
         {PeakTimeParameterText, 0.02, u"20 ms", u"20 ms"},
