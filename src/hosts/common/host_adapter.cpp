@@ -45,8 +45,7 @@ void TwHostAdapter::CorrectTempo(int blockLength) {
     // Hosts round positions to ticks, and tell parts of a block the same one.
     constexpr double Rounding = 0.004, Clear = 0.01; // quarter notes
     constexpr double Enough = 0.1;                   // seconds
-    const double position = plugin->songPosition,
-                 seconds = double(measured_.samples) / sampleRate_,
+    const double position = plugin->songPosition, seconds = double(measured_.samples) / sampleRate_,
                  expected = toldTempo_ * seconds / 60, moved = position - measured_.start,
                  difference = std::fabs(moved - expected);
     if (!plugin->playing || toldTempo_ != measured_.told) {
