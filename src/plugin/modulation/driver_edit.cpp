@@ -4,15 +4,21 @@
 #include <cmath>
 
 TwDriverEdit::Copy TwDriverEdit::Read() {
-    const TwModulationDriver::Access access(driver_);
+    Copy copy;
+    {
+        const TwModulationDriver::Access access(driver_);
+        copy.revision = driver_.GetRevision();
+        copy.targets.reserve(driver_.targets.size());
+        for (const TwModulationTarget& target : driver_.targets) copy.targets.push_back({target, {}, {}, {}});
+    }
+    // Texts take several times as long, and no block shall wait for them.
     TwAudioPlugin& plugin = driver_.GetPlugin();
-    Copy copy{driver_.GetRevision(), {}};
-    for (const TwModulationTarget& target : driver_.targets) {
+    for (TwTargetCopy& target : copy.targets) {
         const int parameter = target.parameter;
-        copy.targets.push_back(
-            {target, target.parameterName.IsEmpty() ? plugin.GetParameterID(parameter) : target.parameterName,
-             plugin.GetParameterValueNameFrom01(parameter, target.range.value),
-             plugin.GetParameterValueNameFrom01(parameter, target.range.maxValue)});
+        target.name =
+            target.parameterName.IsEmpty() ? plugin.GetParameterID(parameter) : target.parameterName;
+        target.valueText = plugin.GetParameterValueNameFrom01(parameter, target.range.value);
+        target.maxValueText = plugin.GetParameterValueNameFrom01(parameter, target.range.maxValue);
     }
     return copy;
 }

@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <future>
+
 namespace {
 
 struct DriverEdit : testing::Test {
@@ -39,6 +41,28 @@ TEST_F(DriverEdit, ShowsAndChangesTargets) {
     Move();
     EXPECT_EQ(rig.GetParameter(2), 0.75) << "the end of its interval, whatever the modulator does";
     EXPECT_EQ(edit.Read().targets[1].maxValueText, "75.0%");
+}
+
+// An open window reads them again whenever one of them is automated.
+TEST_F(DriverEdit, BlocksDoNotWaitForTexts) {
+    struct Text final : TwParameterText {
+        TwString Format(double) const override {
+            std::async(std::launch::async, [this] {
+                const bool isFree = lock.Lock(0) == 0;
+                if (isFree) lock.Unlock();
+                wasHeld |= !isFree;
+            }).get();
+            return "text";
+        }
+        std::optional<double> Parse(const TwString&) const override { return {}; }
+
+        explicit Text(TwLock& newLock) : lock(newLock) {}
+        TwLock& lock;
+        mutable bool wasHeld = false;
+    } text(rig.lockC);
+    rig.gains[2].text = &text;
+    EXPECT_EQ(edit.Read().targets[1].valueText, "text");
+    EXPECT_FALSE(text.wasHeld);
 }
 
 // Presets and hosts replace the targets while an editor is open or a question waits for its answer.
