@@ -29,12 +29,8 @@ std::string homeFolder() {
     if (!home.empty()) return home;
     std::vector<char> texts(1 << 14);
     passwd record, *found = nullptr;
-    const int failure = getpwuid_r(getuid(), &record, texts.data(), texts.size(), &found);
-    if (!found) {
-        setLastError(failure != 0 ? failure : ENOENT);
-        return "";
-    }
-    return found->pw_dir;
+    getpwuid_r(getuid(), &record, texts.data(), texts.size(), &found);
+    return found ? found->pw_dir : "/"; // a container need not know its user
 }
 
 std::string belowHome(const char* folder) {

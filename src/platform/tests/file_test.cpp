@@ -268,6 +268,11 @@ TEST(SpecialFolder, followsTheDesktop) {
     }
 
     EXPECT_FALSE(specialFolder(SpecialFolder::home).empty()); // from the list of users
+    const pid_t stranger = fork();
+    if (stranger == 0) _exit(setuid(4711471) == 0 && specialFolder(SpecialFolder::home) != "/");
+    int status = -1;
+    waitpid(stranger, &status, 0);
+    EXPECT_EQ(status, 0);
     setenv("HOME", folder.path.c_str(), 1);
     EXPECT_EQ(specialFolder(SpecialFolder::userData), folder / ".local/share");
     EXPECT_EQ(specialFolder(SpecialFolder::sharedData), "/usr/local/share");
