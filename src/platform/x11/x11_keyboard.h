@@ -40,6 +40,7 @@ private:
     };
 
     void Load();
+    void LoadWithoutLayouts();
 
     xcb_connection_t* connection_ = nullptr;
     int event_ = -1;
