@@ -81,6 +81,11 @@ public:
 
     void Store(const TwStoreContext& context);
 
+    /// One of its settings, for those who do not hold the lock: other threads load them.
+    template<class T> T Read(const T& setting) const {
+        const TwLockGuard guard(lock);
+        return setting;
+    }
     /// Held by whoever filters. Set by the owner.
     TwSynchronizer* lock = nullptr;
 

@@ -197,19 +197,20 @@ void TwEqualizerBandWindow::AddHarmonics() {
 void TwEqualizerBandWindow::Actualise() {
     for (TwControlValue* value : values_) value->Actualise();
     order_->Actualise();
+    const BandPoint band = equalizer_.Read(band_);
     for (int i = 0; i < TypeCount; ++i) {
-        types_[i]->SetSwitched(i == band_.type);
-        if (band_.order == shownOrder_) continue; // their texts are the same
+        types_[i]->SetSwitched(i == band.type);
+        if (band.order == shownOrder_) continue; // their texts are the same
         const auto type = TwAudioFilters::FilterType(i);
         auto content = TwContent::Create();
         const auto document = TwSTML::FromMarkup(TwString("<tr><td autosize=1><img number=0><td><b>") +
-                                                 GetFilterTypeDisplayName(type, band_.order + 1, "<p><i>"));
+                                                 GetFilterTypeDisplayName(type, band.order + 1, "<p><i>"));
         document->RegisterImage(0, LoadBandTypePicture(type, *this));
         content->document = document;
         types_[i]->SetContent(content);
     }
-    shownOrder_ = band_.order;
-    const EqualizerBandType& type = EqualizerBandTypes[band_.type];
+    shownOrder_ = band.order;
+    const EqualizerBandType& type = EqualizerBandTypes[band.type];
     order_->SetEnabled(type.hasOrder);
     gain_->SetEnabled(type.hasGain);
     q_->SetEnabled(type.hasWidth);
@@ -236,13 +237,13 @@ void TwEqualizerBandWindow::OnDocument(const TwOnItemParams<TwCaptionButton*>& p
 
 void TwEqualizerBandWindow::Copy() {
     TwXMLItem document{TwString(BandPoint::DocumentName)};
-    band_.Store({true, &document});
+    equalizer_.Read(band_).Store({true, &document});
     CopyToClipboard(GetGui(), BandPoint::DocumentName, document);
 }
 
 TwTask<> TwEqualizerBandWindow::Paste() {
     TwXMLItem document = co_await ReadClipboardItem(GetGui(), BandPoint::DocumentName);
-    BandPoint pasted = band_;
+    BandPoint pasted = equalizer_.Read(band_);
     pasted.Store({false, &document});
     Use(pasted);
 }
@@ -256,7 +257,7 @@ TwTask<> TwEqualizerBandWindow::LoadOrSave(bool saves) {
     const std::optional<TwString> path = co_await AskForFile(*this, std::move(question));
     if (!path) co_return;
     try {
-        BandPoint band = band_;
+        BandPoint band = equalizer_.Read(band_);
         if (saves) {
             band.SaveToFile(*path);
         } else {

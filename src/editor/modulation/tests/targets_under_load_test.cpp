@@ -237,6 +237,7 @@ TEST_F(TargetWindows, OfShapesStayOpenWhileAHostLoadsOthers) {
             generator.SetSample(std::move(sound)); // as the button "Load file" does
             for (const char* button : {"Generator", "Advanced"})
                 Find<TwButton>(Find<TwSignalGeneratorEditor>(modulator, "SignalGenerator"), button).Click();
+            Find<TwButton>(Find<TwControl>(modulator, "Follower"), "Advanced").Click(); // with an equalizer
             auto& viewer = Find<TwSignalGeneratorViewer>(modulator, "Viewer");
             const TwVector2DT<int> corner = viewer.GetWindowOrigin();
             display.Click(corner.x + 20, corner.y + 20, 1);
