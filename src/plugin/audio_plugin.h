@@ -144,8 +144,8 @@ public:
     // Settings. Call `InitProcessing` after changing them.
     int channelMode = TwChannelMode::LeftRight;
     bool surroundChannels[BusStride] = {true, true, true, true, true, true, true, true};
-    bool highQualityUpsampling = true;
-    bool gainCompensation = false;
+    TwRelaxed<bool> highQualityUpsampling = true;
+    TwRelaxed<bool> gainCompensation = false;
     bool outputsDifference = false; // what the effect adds to its input
     double gainAveragingTime = 0.4; // seconds over which it compares input and output
 
@@ -277,8 +277,9 @@ private:
     void ProcessChannels(const Channels& host, int count);
     void ProcessSubBlocks(Channels channels, int count);
 
-    double hostSampleRate_ = 44100.0;
-    int upsamplingFactor_ = 1;
+    // Hosts ask for the latency while others change it.
+    TwRelaxed<double> hostSampleRate_ = 44100.0;
+    TwRelaxed<int> upsamplingFactor_ = 1;
     int largestBlock_ = 1024;
     int hostInputs_ = -1, channelsInUse_ = -1; // a bus; -1 while the host has not told
     int reportedLatency_ = 0;

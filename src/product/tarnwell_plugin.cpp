@@ -6,6 +6,7 @@
 #include "plugin/frame/preferences.h"
 #include "plugin/modulation/driver_edit.h"
 #include "presets/tree.h"
+#include "values/store_relaxed.h"
 
 #include <algorithm>
 #include <cmath>
@@ -35,8 +36,8 @@ void Product::Store(const TwStoreContext& context) {
     const SettingsAccess access(*this, context.saving ? SettingsAccess::Reading : SettingsAccess::Changing);
     int32_t factor = GetUpsamplingFactor(), current = currentSlot_;
     context.StoreInt("upsampling", factor, 1, TwStoreContext::KeepMissing);
-    context.StoreFlag("hqupsampling", highQualityUpsampling, true, TwStoreContext::WriteAlways);
-    context.StoreFlag("AGC", gainCompensation, false, TwStoreContext::KeepMissing);
+    StoreFlag(context, "hqupsampling", highQualityUpsampling, true, TwStoreContext::WriteAlways);
+    StoreFlag(context, "AGC", gainCompensation, false, TwStoreContext::KeepMissing);
     context.StoreInt("PresetIndex", current, 0, TwStoreContext::KeepMissing);
     if (!context.saving) {
         SetUpsamplingFactor(factor);

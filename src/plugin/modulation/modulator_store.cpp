@@ -54,7 +54,11 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
                 for (TwModulationTarget& target : targets) target.backup = -1.0;
         }
     }
-    TwMIDIResetProcessor::Settings stored = midiReset;
+    TwMIDIResetProcessor::Settings stored;
+    {
+        const TwLockGuard lock(plugin_.lockC);
+        stored = midiReset;
+    }
     StoreMIDIReset(context.Sub("MIDIReset"), stored);
     if (loading) {
         const TwLockGuard lock(plugin_.lockC);
