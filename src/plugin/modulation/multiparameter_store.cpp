@@ -26,7 +26,7 @@ void TwMultiParameter::Store(const TwStoreContext& context) {
     context.StoreDouble("SwitchPosition", glide, -1.0);
     int32_t count = bankCount;
     context.StoreInt("BankCount", count, 4);
-    bankCount = std::clamp(count, MinBanks, MaxBanks);
+    if (!context.saving) bankCount = std::clamp(count, MinBanks, MaxBanks);
     FirstFailure failure;
     failure.Catch([&] { StoreTargets(context, {.bankCount = bankCount, .usesBanks = mode == Banks}); });
 

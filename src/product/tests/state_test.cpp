@@ -1,8 +1,11 @@
 #include "core/tests/print.h"
 #include "test_product.h"
 
+#include <atomic>
 #include <gtest/gtest.h>
 #include <random>
+#include <thread>
+#include <utility>
 
 namespace {
 
@@ -166,6 +169,33 @@ TEST_F(State, DamageCostsOnlyItself) {
     EXPECT_EQ(loaded.multiParameters[1].name, changed.multiParameters[1].name);
     EXPECT_EQ(loaded.GetParameter(loaded.Find("Filters - Bands")),
               changed.GetParameter(changed.Find("Filters - Bands")));
+}
+
+// On a thread of its own, as some hosts do it.
+TEST_F(State, IsSavedWhileTheUserChangesIt) {
+    TestProduct plugin;
+    std::atomic<int> saved = 0;
+    std::atomic<bool> done = false;
+    std::thread host([&] {
+        for (; !done; ++saved) {
+            SaveState(plugin);
+            plugin.GetLatency();
+        }
+    });
+    TwRelaxed<int32_t>& banks = plugin.multiParameters[0].bankCount;
+    int lost = 0;
+    for (int i = 0, before = 0; before < 50; ++i) {
+        banks = 2 + i % 7;
+        for (int k = 0; k < 20; ++k) lost += banks != 2 + i % 7;
+        if (i % 100 == 0) {
+            const TwLockGuard lock(plugin.lockC);
+            plugin.modulators[0].midiReset.phase = i % 3 * 0.1;
+        }
+        if (const int now = saved; std::exchange(before, now) != now) plugin.SetUpsamplingFactor(1 + now % 2);
+    }
+    done = true;
+    host.join();
+    EXPECT_EQ(lost, 0);
 }
 
 TEST_F(State, NewInstancesBeginWithTheDefaultSettings) {
