@@ -416,7 +416,7 @@ TEST(SpecialAdapter, MovesPointsTogether) {
 TEST(SpecialAdapter, RandomizesWithinReason) {
     Specials s;
     bool steps = false, bent[2] = {};
-    for (int i = 0; i < 200; ++i) {
+    for (int i = 0; i < 2000; ++i) {
         s.generator->shape = 7;
         s.table.RandomizeParameters(0.1);
         EXPECT_NEAR(s.generator->shape, 7, 1.5);
