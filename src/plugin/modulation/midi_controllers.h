@@ -36,14 +36,16 @@ struct TwMIDISource {
         return true;
     }
     /// For controllers. Whoever teaches a knob also plays, to hear it: keys and their pressure replace no
-    /// pedal, and neither replaces a knob. Knobs with 14 bits send the fine half of their value as another
-    /// one, 32 numbers higher, which is only taken over when it keeps coming alone.
+    /// pedal, and neither replaces a knob. What only comes along with others is taken over when it keeps
+    /// coming alone: the fine half of a knob with 14 bits, 32 numbers higher, that of a velocity (88), and
+    /// the numbers of parameters (98 to 101), which some knobs send around each value.
     bool LearnController(int from, int what) {
         if (IsChannelMode(what)) return false;
-        const bool isFineHalf = learning && what >= 32 && what < 64 && number == what - 32 && channel == from;
-        fineHalves_ = isFineHalf ? fineHalves_ + 1 : 0;
+        const bool isFineHalf = what >= 32 && what < 64 && number == what - 32 && channel == from;
+        const bool isExtra = learned_ > 0 && (what == 88 || (what >= 98 && what <= 101));
+        extras_ = learning && (isFineHalf || isExtra) ? extras_ + 1 : 0;
         const int weight = what == Aftertouch || what == NoteOnVelocity ? 0 : IsPedal(what) ? 1 : 2;
-        if ((isFineHalf && fineHalves_ < 32) || weight < learned_ || !Learn(from, what)) return false;
+        if ((extras_ > 0 && extras_ < 32) || weight < learned_ || !Learn(from, what)) return false;
         learned_ = weight;
         return true;
     }
@@ -53,7 +55,7 @@ struct TwMIDISource {
     }
 
 private:
-    int fineHalves_ = 0;             // in a row
+    int extras_ = 0;                 // in a row
     TwRelaxed<int32_t> learned_ = 0; // the weight of what was learned
 };
 

@@ -342,6 +342,24 @@ TEST_F(Controllers, KnobsWithFineHalvesAreLearnedByTheirCoarseOnes) {
     EXPECT_EQ(note.number, 60);
 }
 
+TEST_F(Controllers, LearnNothingThatComesAlongWithKeysAndKnobs) {
+    TwMIDISource& source = midi.controllers[4].source;
+    const auto expectAfter = [&](std::initializer_list<int> numbers, int expected) {
+        for (int i = 0; i < 40; ++i)
+            for (const int number : numbers)
+                number == TwMIDISource::NoteOnVelocity ? Play(0x90, 60, 100) : Play(0xB0, number, i);
+        EXPECT_EQ(source.number, expected);
+    };
+    source.learning = true;
+    expectAfter({64}, 64);
+    expectAfter({88, TwMIDISource::NoteOnVelocity}, 64); // keys with fine velocities
+    expectAfter({99, 98, 6, 38, 101, 100}, 6);           // a knob with a number of 14 bits
+    expectAfter({100}, 100);                             // one that simply has this number
+    midi.StopLearning();
+    source.learning = true;
+    expectAfter({88}, 88);
+}
+
 TEST_F(Controllers, LoadedOnesAreNotTaughtAnyMore) {
     Assign(4, 0, 74);
     AssignNote(2, 1, TwNoteController::OnOff).source.number = 60;
