@@ -45,14 +45,14 @@ void TwMIDIResetProcessorEditor::AddBoxes() {
                   settings_.noteOn},
                  {"NoteOnOnlyFirst", "Note-on only first",
                   "<name>Note-on only first</name> limits <reference>Note-on</reference> to the first note, "
-                  "while no other one is held.",
+                  "while no other one is held in its channel.",
                   settings_.onlyFirst},
                  {"NoteOff", "Note-off",
                   "<name>Note-off</name> controls if the MIDI reset should occur when a note is released.",
                   settings_.noteOff},
                  {"NoteOffOnlyLast", "Note-off only last",
                   "<name>Note-off only last</name> limits <reference>Note-off</reference> to the last note, "
-                  "when no other one is held any more.",
+                  "when no other one is held in its channel any more.",
                   settings_.onlyLast}};
     auto* const row = new TwLayoutTop(this);
     for (const auto& each : boxes) {

@@ -232,7 +232,9 @@ void MIDIWindow::AddSource(TwPanel* panel, std::function<TwMIDISource&()> source
     FunctionLink& channel = AddPlain([source]() -> auto& { return source().channel; });
     AddSwitcher(panel, "Channel",
                 "<name>Channel</name> defines the MIDI channel of the controller. In VST 3 hosts, only "
-                "notes have one: everything else counts as channel 1.",
+                "notes have one: everything else counts as channel 1.<p>Keyboards that give each finger a "
+                "channel of its own (MPE) need <value>All</value>. Better, switch that off there: a "
+                "parameter leaps between the bends or pressures of several fingers.",
                 LinkAsItIs<TwValueList>(&channel, TwMIDISource::ChannelNames))
         ->layoutRatio.x = 60; // names of controllers are longer
     FunctionLink& number = AddPlain([source]() -> auto& { return source().number; });
@@ -246,12 +248,13 @@ void MIDIWindow::AddSource(TwPanel* panel, std::function<TwMIDISource&()> source
     else
         AddSwitcher(panel, "Controller",
                     "<name>Controller</name> defines the source controller. Knobs without ends must send "
-                    "absolute values, from 0 to 127, not steps up and down.<p>Buttons must send 127 when "
-                    "pressed and 0 when let go: if they always send the same, only the first press counts. "
-                    "A button that may be held while another letter comes should be controller 64, 66, 67 or "
-                    "69: what others hold is still on when the first letter comes back.<p>A pitch-bend goes "
-                    "back to its middle when another letter comes. That of a fader stays: leave it away from "
-                    "the middle until <reference>Learn</reference> is off.",
+                    "absolute values, from 0 to 127, not steps up and down. Let knobs send controllers "
+                    "(CC), not NRPN: with that, all count as 6.<p>Buttons must send 127 when pressed and 0 "
+                    "when let go: if they always send the same, only the first press counts. A button that "
+                    "may be held while another letter comes should be controller 64, 66, 67 or 69: what "
+                    "others hold is still on when the first letter comes back.<p>A pitch-bend goes back to "
+                    "its middle when another letter comes. That of a fader stays: leave it away from the "
+                    "middle until <reference>Learn</reference> is off.",
                     LinkAsItIs<TwValueList>(&number, GetSourceNames()));
 }
 
