@@ -136,9 +136,12 @@ uint32_t X11Keyboard::GetSymbol(uint8_t number, uint16_t state) const {
 }
 
 uint32_t X11Keyboard::GetKey(uint8_t number, uint16_t state) const {
-    uint32_t key = GetKeyOfX11Symbol(GetSymbol(number, state));
+    const uint32_t symbol = GetSymbol(number, state);
+    uint32_t key = GetKeyOfX11Symbol(symbol);
     for (int layout = 0; !key && layout < 4; ++layout) // 1 for "!"
         key = GetKeyOfX11Symbol(GetSymbol(number, uint16_t(layout << 13)));
+    // On the keypad, "Del" also writes a comma or point, whose symbol depends on the layout.
+    if (key == TwKeyDelete && GetCharacterOfX11Symbol(symbol)) return TwKeyDecimal;
     if (key || GetCharacterOfX11Symbol(GetSymbol(number, 0)) < 0x370) return key; // before Greek
     // No layout has Latin letters: commands are where most keyboards have them.
     constexpr std::string_view places = "QWERTYUIOP....ASDFGHJKL.....ZXCVBNM";

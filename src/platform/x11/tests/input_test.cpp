@@ -244,24 +244,21 @@ TEST_F(Input, AHeldKeyComesUpOnce) {
 TEST_F(Input, EveryLayoutTypesItsOwnLetters) {
     editor.window.usesKeys = true;
     user.Click(At(20, 30));
-    constexpr uint8_t KeyQ = 24, KeyY = 29, Key2 = 11, KeyV = 55, KeyAltGr = 108;
+    constexpr uint8_t KeyQ = 24, KeyY = 29, Key2 = 11, KeyV = 55, KeyAltGr = 108, KeyNumLock = 77,
+                      KeypadDelete = 91;
     const struct {
         std::string layouts;
         uint8_t active, modifier, key;
         std::u16string text;
         uint32_t name;
-    } rows[] = {{"us,de", 0, 0, KeyY, u"y", 'Y'},
-                {"us,de", 1, 0, KeyY, u"z", 'Z'},
-                {"us,de", 1, KeyShift, Key2, u"\"", '2'},
-                {"us,de", 1, KeyAltGr, KeyQ, u"@", 'Q'},
-                {"us,ru", 1, 0, KeyA, u"ф", 'A'},
-                {"us,ru", 1, KeyShift, KeyA, u"Ф", 'A'},
-                {"us,ru", 1, KeyCtrl, KeyA, u"", 'A'},
-                {"us,de,ru,gr", 3, 0, KeyA, u"α", 'A'},
-                {"de,us", 0, KeyAltGr, Key2, u"²", '2'},
-                {"ru", 0, KeyCtrl, KeyV, u"", 'V'},
-                {"gr", 0, 0, KeyA, u"α", 'A'},
-                {"us", 0, KeyShift, KeyA, u"A", 'A'}};
+    } rows[] = {
+        {"us,de", 0, 0, KeyY, u"y", 'Y'},         {"us,de", 1, 0, KeyY, u"z", 'Z'},
+        {"us,de", 1, KeyShift, Key2, u"\"", '2'}, {"us,de", 1, KeyAltGr, KeyQ, u"@", 'Q'},
+        {"us,ru", 1, 0, KeyA, u"ф", 'A'},         {"us,ru", 1, KeyShift, KeyA, u"Ф", 'A'},
+        {"us,ru", 1, KeyCtrl, KeyA, u"", 'A'},    {"us,de,ru,gr", 3, 0, KeyA, u"α", 'A'},
+        {"de,us", 0, KeyAltGr, Key2, u"²", '2'},  {"de,us", 0, KeyNumLock, KeypadDelete, u",", TwKeyDecimal},
+        {"ru", 0, KeyCtrl, KeyV, u"", 'V'},       {"gr", 0, 0, KeyA, u"α", 'A'},
+        {"us", 0, KeyShift, KeyA, u"A", 'A'}};
     std::string present;
     for (const auto& row : rows) {
         SCOPED_TRACE(row.layouts + " " + std::to_string(row.active) + " " + std::to_string(row.key));
@@ -274,6 +271,7 @@ TEST_F(Input, EveryLayoutTypesItsOwnLetters) {
         if (row.modifier) user.KeyDown(row.modifier);
         user.Type(row.key);
         if (row.modifier) user.KeyUp(row.modifier);
+        if (row.modifier == KeyNumLock) user.Type(KeyNumLock); // or it stays on
         Settle();
         const auto isKey = [&](const Event& event) {
             return event.type == Event::KeyDown && event.key == row.name;
