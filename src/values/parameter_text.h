@@ -18,8 +18,8 @@ protected:
 };
 
 /// What somebody typed, in the characters that the parsers know, and with a point for a decimal comma. A
-/// comma before exactly three digits may stand for thousands instead, if the texts of the least and the
-/// greatest value reach any: "1,500" is 1.5 dB, but 1500 Hz.
+/// comma, space or apostrophe before exactly three digits stands for thousands instead, if the texts of the
+/// least and the greatest value reach any: "1,500" is 1.5 dB, but 1500 Hz.
 TwString ReadTypedNumber(const TwString& text, const TwString& least, const TwString& greatest);
 
 /// The units of the plug-in's parameters. They are told apart by their address, too: a gain is computed from
