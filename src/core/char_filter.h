@@ -14,6 +14,8 @@ constexpr char16_t ReadNumeral(char16_t c) {
     case u'\u066B': return u'.';
     case u'\u00A0':
     case u'\u202F': return u' ';
+    case u'\u00B5':
+    case u'\u03BC': return u'u'; // of microseconds
     default: return c;
     }
 }

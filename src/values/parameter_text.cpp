@@ -31,23 +31,26 @@ bool IsWord(TwString text, const char* word) {
 class UnitText final : public TwParameterText {
 public:
     constexpr UnitText(TwString (*format)(double), Number (*parse)(double), Word word = {"", 1.0},
-                       const char* zero = "0")
-        : format_(format), parse_(parse), word_(word), zero_(zero) {}
+                       const char* zero = "0", Word other = {"", 1.0})
+        : format_(format), parse_(parse), words_{word, other}, zero_(zero) {}
 
     TwString Format(double value) const override { return format_(value); }
     Number Parse(const TwString& text) const override {
         if (IsWord(text, zero_)) return parse_(0.0);
         const Number number = TwNumberFormat::FindDouble(text);
         if (!number) return {};
-        const int word = FindWord(text, word_);
-        const bool changed = text.FindNoCase(TwString::Literal(word_.start), word) == word;
-        return parse_(*number * (changed ? word_.factor : 1.0));
+        double factor = 1.0;
+        for (const Word& word : words_) {
+            const int place = FindWord(text, word);
+            if (text.FindNoCase(TwString::Literal(word.start), place) == place) factor *= word.factor;
+        }
+        return parse_(*number * factor);
     }
 
 private:
     TwString (*format_)(double);
     Number (*parse_)(double number);
-    const Word word_;
+    const Word words_[2];
     const char* const zero_;
 };
 
@@ -67,7 +70,7 @@ public:
     }
 };
 
-constexpr Word Seconds = {"s", 1000.0};
+constexpr Word Seconds = {"s", 1000.0}, Microseconds = {"u", 0.001};
 Number FromMilliseconds(double number) { return number * 0.001; }
 
 } // namespace
@@ -77,10 +80,11 @@ constinit const TwParameterText& PercentParameterText =
 constinit const TwParameterText& FractionParameterText =
     UnitText([](double value) { return TwString::FromDouble(value, 6); },
              [](double number) -> Number { return number; }, {"%", 0.01});
-constinit const TwParameterText& TimeParameterText = UnitText(FormatTime, FromMilliseconds, Seconds);
+constinit const TwParameterText& TimeParameterText =
+    UnitText(FormatTime, FromMilliseconds, Seconds, "0", Microseconds);
 constinit const TwParameterText& PeakTimeParameterText =
     UnitText([](double value) { return value <= 0.00001 ? "Peak" : FormatTime(value); }, FromMilliseconds,
-             Seconds, "Peak");
+             Seconds, "Peak", Microseconds);
 constinit const TwParameterText& DegreesParameterText =
     UnitText(FormatDegreesFrom01, [](double number) -> Number { return number * (1 / 360.0); }, {"%", 3.6});
 constinit const TwParameterText& LogFrequencyParameterText = UnitText(

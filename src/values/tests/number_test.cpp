@@ -331,6 +331,11 @@ TEST(Number, ReadsWhatOtherKeyboardsAndTextsHave) {
     TwValueNumber<double> number(0.0, -10, 10);
     EXPECT_TRUE(number.SetFromText(u"\u2212१٫५"));
     EXPECT_EQ(number.value.Get(), -1.5);
+    for (const char16_t* text : {u"200 \u00B5s", u"200\u03BCs", u"200us"}) {
+        TwValueTimeMS time;
+        time.SetFromText(text);
+        EXPECT_EQ(time.GetDisplayText(), "0.20 ms") << TwString(text).ToUtf8();
+    }
 }
 
 TEST(Number, StepsThereAndBackEndAtTheDefault) {
