@@ -69,7 +69,8 @@ bool IsNoValueButton(const TwControl& control) { return !Is<TwValueButton>(contr
 
 constexpr Line EditLines[] = {
     {"<control>Shift + arrows, Home or End</control> modifies the selection."},
-    {"<control>Ctrl+C</control> copies the selected text to the clipboard."},
+    {"<control>Ctrl+C</control> copies the selected text to the clipboard. <value>Cut</value> in the menu of "
+     "the right mouse button only deletes it."},
     {"<control>Ctrl+V</control> pastes text from the clipboard, replacing the selected text or inserting it "
      "at the cursor."},
     {"<control>Ctrl+A</control> selects the whole text."},
