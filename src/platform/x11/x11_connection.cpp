@@ -179,7 +179,21 @@ TwPointer X11Connection::GetPointer() {
     return {{answer->root_x, answer->root_y}, ToInputState(answer->mask)};
 }
 
+/// Knobs put it back while they are turned. A mouse goes on from there, but a pen, a finger or a remote
+/// desktop from where it is: each of its steps would count again with the next. So the pointer goes beside
+/// its place first, and the next step tells which of them it is.
 void X11Connection::MovePointer(TwVector2DT<int> position) {
+    if (held_) {
+        hold_.place = position;
+        hold_.from = pointer_;
+        if (hold_.kind != Hold::New && hold_.kind != Hold::Mouse) return;
+        if (hold_.kind == Hold::New) {
+            hold_.kind = Hold::Tried;
+            position.x +=
+                lastPress_.event_x < 2 * Hold::Aside ? Hold::Aside : -Hold::Aside; // inside the window
+        }
+        hold_.to = position;
+    }
     xcb_warp_pointer(x, XCB_NONE, screen->root, 0, 0, 0, 0, int16_t(position.x), int16_t(position.y));
 }
 

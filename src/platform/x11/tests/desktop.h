@@ -145,7 +145,10 @@ public:
 /// Moves the mouse and types, as the devices would.
 class User : public Program {
 public:
+    /// As a pen does.
     void MoveTo(TwVector2DT<int> place) { Do(XCB_MOTION_NOTIFY, 0, place); }
+    /// As a mouse does.
+    void MoveBy(TwVector2DT<int> way) { Do(XCB_MOTION_NOTIFY, 1, way); }
     void Press(uint8_t button) { Do(XCB_BUTTON_PRESS, button); }
     void Release(uint8_t button) { Do(XCB_BUTTON_RELEASE, button); }
     void Click(TwVector2DT<int> place, uint8_t button = 1) {
