@@ -173,6 +173,8 @@ std::u32string X11Keyboard::Type(uint32_t symbol) {
     const int waiting = std::exchange(accent_, accent_ < 0 ? accent : -1);
     if (waiting < 0) return accent < 0 ? std::u32string{character} : std::u32string();
     const std::u32string_view known = accents[waiting];
+    if (character == U' ' && known[0] == U'´') return U"'"; // as in all programs
+    if (character == U' ' && known[0] == U'¨') return U"\"";
     if (accent == waiting || character == U' ') return {known[0]};
     if (accent >= 0) return {known[0], accents[accent][0]};
     for (size_t i = 1; i < known.size(); i += 2)
