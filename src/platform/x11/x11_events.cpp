@@ -267,7 +267,8 @@ void X11Connection::OnPlaced(const xcb_configure_notify_event_t& change) {
 /// clock for each.
 bool X11Connection::IsRepeated(const xcb_key_press_event_t& release) {
     constexpr xcb_timestamp_t Moment = 10; // milliseconds; no finger is that fast
-    Exchange();                            // both come together, but maybe not all the way
+    GetPointer();                          // the server answers when it has sent both
+    Exchange();
     return std::ranges::any_of(waiting_, [&](const auto& next) {
         const auto& press = As<xcb_key_press_event_t>(*next);
         return GetType(*next) == XCB_KEY_PRESS && press.detail == release.detail &&
