@@ -70,7 +70,8 @@ function(ombrel_module path)
         add_executable(${name}_tests ${tests})
         target_link_libraries(${name}_tests PRIVATE ${name} ${test_uses} ${M_TEST_LIBRARIES} GTest::gtest_main)
         ombrel_use_precompiled(${name}_tests precompiled_tests)
-        if(OMBREL_PRECOMPILED) # GCC 12 forgets where the standard library turns these off itself
+        # GCC 12 forgets where the standard library turns these off itself.
+        if(OMBREL_PRECOMPILED AND CMAKE_CXX_COMPILER_ID STREQUAL GNU)
             target_compile_options(${name}_tests PRIVATE
                 -Wno-array-bounds -Wno-stringop-overflow -Wno-stringop-overread)
         endif()

@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <mm_malloc.h> // Clang declares posix_memalign here, which must come before
 
 // Counts in `allocations` what the current thread allocates, for tests of code that must not. It takes the
 // place of the C library's functions, so only one file of a test program includes it.
@@ -15,6 +16,7 @@ namespace {
 
 #if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
 
+#pragma GCC visibility push(default) // for the standard library, whose `new` calls them
 extern "C" {
 void* __libc_malloc(size_t);
 void* __libc_calloc(size_t, size_t);
@@ -32,6 +34,7 @@ int posix_memalign(void** block, size_t boundary, size_t size) noexcept {
     return *block ? 0 : ENOMEM;
 }
 }
+#pragma GCC visibility pop
 
 TEST(Allocations, AreCounted) {
     struct alignas(64) Aligned {

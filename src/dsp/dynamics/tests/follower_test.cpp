@@ -244,8 +244,8 @@ TEST(Follower, SilenceStaysOrdinary) {
 }
 
 TEST(Follower, RecoversFromAnything) {
-    constexpr float Infinity = std::numeric_limits<float>::infinity(), NaN = std::nanf(""),
-                    Huge = std::numeric_limits<float>::max();
+    using Limits = std::numeric_limits<float>;
+    constexpr float Infinity = Limits::infinity(), NaN = Limits::quiet_NaN(), Huge = Limits::max();
     ForAllSettings([&](TwFollowerSettings settings) {
         for (const double time : {-1.0, 0.0, 0.001}) {
             settings.attack = settings.release = time;
