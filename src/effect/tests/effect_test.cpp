@@ -305,8 +305,8 @@ TEST(Effect, RingsNoLongerThanItsTail) {
 }
 
 TEST(Effect, TellsItsTailWhileSettingsLoad) {
-    Instance instance;
     TwLock settings;
+    Instance instance;
     instance.effect->lock = &settings;
     settings.Lock();
     auto tail = std::async(std::launch::async, [&] { return instance.effect->GetTailSize(); });

@@ -121,12 +121,12 @@ TEST(AudioProcessing, EveryModeProcessesItsChannelsAndReturnsTheOthers) {
                     case TwChannelMode::LeftRightNegative: expected[1] = Mix(r, -1, r, 0); break;
                     }
                     for (int i = 0; i < 2; ++i) {
+                        if (host.inPlace && main == Mono && i == 1) continue; // that host has one buffer
                         if (!host.replacing) {
                             const Signal& there = host.inPlace ? untouched.inputs[i] : before[i];
                             for (int k = 0; k < 3000; ++k)
                                 host.outputs[i][k] -= there.empty() ? 0.0f : there[k];
                         }
-                        if (host.inPlace && main == Mono && i == 1) continue; // that host has one buffer
                         EXPECT_LT(Difference(host.outputs[i], expected[i], 100), 1e-6) << "output " << i;
                     }
                     for (int i = 0; i < TwAudioPlugin::MaxEntries; ++i)
