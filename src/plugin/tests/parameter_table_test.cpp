@@ -314,6 +314,7 @@ TEST(ParameterTable, ReportsValuesToTheHost) {
 }
 
 TEST(AutomationAdapter, RandomizesWithinReach) {
+    SharedRandom().Set(1);
     TestAdapter adapter({"a", "b"});
     double lowest = 1, highest = 0;
     for (int i = 0; i < 200; ++i) {
