@@ -42,9 +42,11 @@ struct TwMIDISource {
     bool LearnController(int from, int what) {
         if (IsChannelMode(what)) return false;
         const bool isFineHalf = what >= 32 && what < 64 && number == what - 32 && channel == from;
-        const bool isExtra = learned_ > 0 && (what == 88 || (what >= 98 && what <= 101));
+        const bool isFineVelocity = what == 88, isParameterNumber = what >= 98 && what <= 101;
+        const bool isExtra = (isFineVelocity && learned_ > 0) || (isParameterNumber && learned_ > 1);
         extras_ = learning && (isFineHalf || isExtra) ? extras_ + 1 : 0;
-        const int weight = what == Aftertouch || what == NoteOnVelocity ? 0 : IsPedal(what) ? 1 : 2;
+        const bool isWeak = what == Aftertouch || what == NoteOnVelocity || (isFineVelocity && learned_ == 0);
+        const int weight = isWeak ? 1 : IsPedal(what) ? 2 : 3;
         if ((extras_ > 0 && extras_ < 32) || weight < learned_ || !Learn(from, what)) return false;
         learned_ = weight;
         return true;
@@ -56,7 +58,7 @@ struct TwMIDISource {
 
 private:
     int extras_ = 0;                 // in a row
-    TwRelaxed<int32_t> learned_ = 0; // the weight of what was learned
+    TwRelaxed<int32_t> learned_ = 0; // the weight of what was learned, 0: nothing
 };
 
 /// What both kinds of assignments have: the parameter that they move.

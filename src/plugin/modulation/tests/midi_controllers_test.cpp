@@ -358,6 +358,11 @@ TEST_F(Controllers, LearnNothingThatComesAlongWithKeysAndKnobs) {
     midi.StopLearning();
     source.learning = true;
     expectAfter({88}, 88);
+    midi.StopLearning();
+    source.learning = true;
+    for (int key = 0; key < 8; ++key) Play(0xB0, 88); // of keys that are let go
+    expectAfter({88, TwMIDISource::NoteOnVelocity}, TwMIDISource::NoteOnVelocity);
+    expectAfter({64}, 64);
 }
 
 TEST_F(Controllers, LoadedOnesAreNotTaughtAnyMore) {
