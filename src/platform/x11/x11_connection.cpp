@@ -185,7 +185,7 @@ TwPointer X11Connection::GetPointer() {
 void X11Connection::MovePointer(TwVector2DT<int> position) {
     if (held_) {
         hold_.place = position;
-        hold_.from = pointer_;
+        hold_.from = hold_.last = pointer_;
         if (hold_.kind != Hold::New && hold_.kind != Hold::Mouse) return;
         if (hold_.kind == Hold::New) {
             hold_.kind = Hold::Tried;
@@ -193,6 +193,7 @@ void X11Connection::MovePointer(TwVector2DT<int> position) {
                 lastPress_.event_x < 2 * Hold::Aside ? Hold::Aside : -Hold::Aside; // inside the window
         }
         hold_.to = position;
+        hold_.hasArrived = false;
     }
     xcb_warp_pointer(x, XCB_NONE, screen->root, 0, 0, 0, 0, int16_t(position.x), int16_t(position.y));
 }

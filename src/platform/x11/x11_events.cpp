@@ -104,7 +104,9 @@ bool X11Connection::Dispatch() {
 template<class T> T X11Connection::TellFromHold(const xcb_generic_event_t& event) {
     T told = As<T>(event);
     pointer_ = {told.root_x, told.root_y};
-    const bool isThere = std::abs(pointer_.x - hold_.to.x) < std::abs(pointer_.x - hold_.from.x);
+    const bool isThere = std::abs(pointer_.x - hold_.to.x) < std::abs(pointer_.x - hold_.last.x);
+    hold_.hasArrived |= isThere;
+    if (!hold_.hasArrived) hold_.last = pointer_;
     if (hold_.kind == Hold::Tried || hold_.kind == Hold::Told) {
         if (pointer_ == hold_.to)
             hold_.kind = Hold::Told;
@@ -114,7 +116,8 @@ template<class T> T X11Connection::TellFromHold(const xcb_generic_event_t& event
             hold_.kind = Hold::Pen;
     }
     const bool isFar = std::abs(hold_.to.x - hold_.from.x) > Hold::Aside / 2;
-    const TwVector2DT<int> start = hold_.kind == Hold::Pen || (isFar && !isThere) ? hold_.from : hold_.to;
+    const TwVector2DT<int> start =
+        hold_.kind == Hold::Pen || (isFar && !hold_.hasArrived) ? hold_.from : hold_.to;
     const TwVector2DT<int> shift{hold_.place.x - start.x, hold_.place.y - start.y};
     told.root_x += shift.x;
     told.event_x += shift.x;

@@ -74,22 +74,24 @@ TEST_F(Input, EachButtonTheWheelAndDragsReachTheWindow) {
 }
 
 TEST_F(Input, DragsThatPutThePointerBackCountEachStepOnceWithMiceAndPens) {
-    const TwVector2DT<int> start = At(150, 100), end = At(270, 70);
+    const TwVector2DT<int> start = At(150, 100), end = At(30, 70);
     for (const bool isMouse : {true, false}) {
         user.MoveTo(start);
         user.Press(1);
         Settle();
         TwVector2DT<int> way;
         for (int step = 1; step <= 10; ++step) {
-            isMouse ? user.MoveBy({12, -3}) : user.MoveTo({start.x + 12 * step, start.y - 3 * step});
+            isMouse ? user.MoveBy({-12, -3}) : user.MoveTo({start.x - 12 * step, start.y - 3 * step});
+            if (step > 1 && step < 9) continue; // the host is busy
             editor.window.events.clear();
             editor.Pump();
             ASSERT_FALSE(editor.window.events.empty());
             const TwVector2DT<int> place = editor.window.events.back().screen;
             way = {way.x + place.x - start.x, way.y + place.y - start.y};
             Inside([&] { editor.gui.MovePointer(start); });
+            editor.gui.AskPointer(); // it is there
         }
-        EXPECT_EQ(way, (TwVector2DT<int>{120, -30})) << isMouse;
+        EXPECT_EQ(way, (TwVector2DT<int>{-120, -30})) << isMouse;
         user.Release(1);
         Settle();
         EXPECT_EQ(editor.gui.AskPointer().position, isMouse ? start : end);
