@@ -189,8 +189,10 @@ void X11Connection::MovePointer(TwVector2DT<int> position) {
         if (hold_.kind != Hold::New && hold_.kind != Hold::Mouse) return;
         if (hold_.kind == Hold::New) {
             hold_.kind = Hold::Tried;
-            position.x +=
-                lastPress_.event_x < 2 * Hold::Aside ? Hold::Aside : -Hold::Aside; // inside the window
+            const bool hasRoom = position.x + Hold::Aside < screen->width_in_pixels;
+            const bool isRight = // on the screen, and inside the window if it can be
+                position.x < Hold::Aside || (lastPress_.event_x < 2 * Hold::Aside && hasRoom);
+            position.x += isRight ? Hold::Aside : -Hold::Aside;
         }
         hold_.to = position;
         hold_.hasArrived = false;

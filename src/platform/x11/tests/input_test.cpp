@@ -74,8 +74,17 @@ TEST_F(Input, EachButtonTheWheelAndDragsReachTheWindow) {
 }
 
 TEST_F(Input, DragsThatPutThePointerBackCountEachStepOnceWithMiceAndPens) {
-    const TwVector2DT<int> start = At(150, 100), end = At(30, 70);
-    for (const bool isMouse : {true, false}) {
+    const uint32_t nearEdge = host.screen->width_in_pixels - 220;
+    for (const int round : {0, 1, 2, 3}) {
+        const bool isMouse = round % 2 == 0;
+        if (round == 2) {
+            xcb_configure_window(host.x, host.window, XCB_CONFIG_WINDOW_X, &nearEdge);
+            xcb_flush(host.x);
+            Settle();
+            corner = host.GetCorner(host.GetChild());
+            ASSERT_GE(corner.x, int(nearEdge));
+        }
+        const TwVector2DT<int> start = At(150, 100), end = At(30, 70);
         user.MoveTo(start);
         user.Press(1);
         Settle();
@@ -91,7 +100,7 @@ TEST_F(Input, DragsThatPutThePointerBackCountEachStepOnceWithMiceAndPens) {
             Inside([&] { editor.gui.MovePointer(start); });
             editor.gui.AskPointer(); // it is there
         }
-        EXPECT_EQ(way, (TwVector2DT<int>{-120, -30})) << isMouse;
+        EXPECT_EQ(way, (TwVector2DT<int>{-120, -30})) << round;
         user.Release(1);
         Settle();
         EXPECT_EQ(editor.gui.AskPointer().position, isMouse ? start : end);
