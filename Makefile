@@ -32,10 +32,12 @@ install: plugin
 
 # Installs what is missing from Debian's packages.
 setup:
-	@tools/setup
+	@tools/setup $(MORE_PACKAGES)
 
+# "setup" sees these, too, so that sudo asks before the long build and not after it.
+test: MORE_PACKAGES = xvfb openbox
 test: all
-	@tools/setup xvfb openbox
+	@tools/setup $(MORE_PACKAGES)
 	ctest --test-dir $(BUILD) --output-on-failure -j $(JOBS)
 
 # The proof under load. Each prints its seed; MINUTES and SEED set them.
