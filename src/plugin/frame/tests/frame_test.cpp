@@ -72,6 +72,7 @@ public:
     using TwFrame::GetRoughTime;
     void WaitForLoader() { loader.LoadRequested(); }
 
+    using TwFrame::Process; // newer compilers warn when it is hidden
     float Process(float level, int count = 256) {
         std::vector<float> in(count, level), out(count, 1.0f), right(count, 1.0f);
         const float* inputs[MaxEntries] = {in.data(), in.data()};
