@@ -213,7 +213,9 @@ CurveGesture::Result CurveGesture::OnMove(const TwSystemEvent& event, Vector at)
         const auto pass = [&](int x) {
             const double share = x == at.x ? 1 : double(x - last.x) / (at.x - last.x);
             const Vector place{x, int(TwInterval(last.y, at.y).At(share))};
-            draws ? Draw(place, from) : Erase(place, from);
+            // Straight up and down, as fast mice go step by step on any slope, what was just drawn stays.
+            const bool isWithin = x == last.x && behind_ && !envelope_.snapToGridX;
+            draws ? Draw(place, isWithin ? x + behind_ : from) : Erase(place, from);
         };
         if (from != last.x) pass(from);
         if (at.x != last.x) behind_ = at.x > last.x ? -1 : 1, entered_ = at.y;
