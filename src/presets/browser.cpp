@@ -186,10 +186,13 @@ std::optional<TwPresetRequest> TwPresetBrowser::Start(TwPresetCommand command) {
     if (command == TwPresetCommand::AddFolder) request.initial = Translate("New folder ");
     if (command == TwPresetCommand::RenameFolder) request.initial = folder_->GetAttribute("Name");
     if (command == TwPresetCommand::Add) {
-        if (manager_.target.named)
-            request.initial = Translate("Preset ") + TwString::FromInt32(rows_.Count() + 1);
-        else
-            request.question = TwPresetRequest::None;
+        const auto isTaken = [&](const TwXMLItem* row) {
+            return row->GetAttribute("name") == request.initial;
+        };
+        int number = rows_.Count();
+        do request.initial = Translate("Preset ") + TwString::FromInt32(++number);
+        while (std::ranges::any_of(rows_, isTaken)); // "Replace" could take one for the other
+        if (!manager_.target.named) request.question = TwPresetRequest::None;
     }
     return request;
 }

@@ -48,7 +48,10 @@ TEST_F(Browser, EmptyWindowOffersWhatWorks) {
     thing.value = "v";
     EXPECT_EQ(browser.Answer(*request, "Choir"), Outcome::Close);
     EXPECT_EQ(Rows(browser), "*Choir ");
-    EXPECT_EQ(browser.Start(Command::Add)->initial, "Preset 2");
+    request = browser.Start(Command::Add);
+    EXPECT_EQ(request->initial, "Preset 2");
+    EXPECT_EQ(browser.Answer(*request, "Preset 3"), Outcome::Close);
+    EXPECT_EQ(browser.Start(Command::Add)->initial, "Preset 4") << "3 is taken";
 }
 
 TEST_F(Browser, PacksPresetsOnce) {
