@@ -211,6 +211,7 @@ private:
 
     void GenerateRandomModulation(const RandomSources& sources);
     void StepPresetsBy(int channel, int source, double value);
+    bool IsStepping(int parameter) const;
     void PrepareForProcessing(const float* const* inputs, int count);
     void MeasureInput(const float* const* inputs, int count);
     void MeasureOutput(const float* const* outputs, int count);

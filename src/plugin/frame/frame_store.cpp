@@ -49,6 +49,7 @@ void TwFrame::Store(const TwStoreContext& context) {
     StoreFlag(context, "Bypass", bypass, false);
     StoreInt(context, "MaxLFOBlockSize", maxLFOBlockSize, 256);
     StoreSettings(context);
+    if (!context.saving) midiControllers.GoOnHolding();
 }
 
 void TwFrame::StoreSettings(const TwStoreContext& context) {

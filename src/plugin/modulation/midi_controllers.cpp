@@ -188,6 +188,7 @@ void TwMIDIControllers::CreateControllerParameters() {
 void TwMIDIControllers::Apply(int channel, int source, double value) {
     if (source == 121) { // "reset all controllers"
         bend_ = 0.0;
+        for (Held& held : held_[channel - 1]) held.way = 0.0;
         for (TwController& controller : controllers)
             if (controller.source.AcceptsChannel(channel)) LetGo(controller);
     }
@@ -206,14 +207,30 @@ void TwMIDIControllers::ApplyShape(int channel, int source, double x) {
     if (source == TwMIDISource::PitchBend) rest = 0.0;
     if (source == TwMIDISource::Aftertouch || TwMIDISource::IsPedal(source)) rest = -1.0;
     if (rest && std::fabs(x - *rest) < 1e-3) rest.reset(); // the wheel has no exact middle
+    const bool isOnlyLetGo = IsOnlyLetGo(channel, source, rest ? std::fabs(x - *rest) / (1 - *rest) : 0.0);
     for (TwController& controller : controllers) {
         if (!controller.source.Accepts(channel, source)) continue;
         const bool acts = controllersEnabled && controller.enabled.Current();
         const bool stays = source == TwMIDISource::PitchBend && controller.isFader;
+        const bool mayBePressed = // there are pedals that send 0 then
+            TwMIDISource::IsPedal(source) && controller.invert.Current() != 0;
+        if (isOnlyLetGo && !stays && !mayBePressed && !(isStepping && isStepping(controller.parameter)))
+            continue;
         if (acts || !rest) // pedals also come up while they are switched off
             controller.rest = stays ? std::nullopt : rest;
         if (acts) Move(controller, x);
     }
+}
+
+/// What was held when other settings came moves none of them on its way back. Hands tremble meanwhile, but
+/// whatever is at its very end is held anew.
+bool TwMIDIControllers::IsOnlyLetGo(int channel, int source, double way) {
+    const auto place = std::ranges::find(Held::Sources, source);
+    if (place == std::end(Held::Sources)) return false;
+    Held& held = held_[channel - 1][place - Held::Sources];
+    held.isOld = held.isOld && way < std::min(1.2 * held.way + 0.01, 1.0);
+    held.way = held.isOld ? std::min(way, held.way) : way;
+    return held.isOld;
 }
 
 void TwMIDIControllers::Move(const TwController& controller, double x) {
@@ -293,6 +310,14 @@ void TwMIDIControllers::Release(const TwMIDIAssignment* only) {
     for (TwController& controller : controllers)
         if (!only || only == &controller) LetGo(controller);
     ReleaseKeys(only);
+    for (auto& channel : held_)
+        for (Held& held : channel) held.isOld |= !only && held.way > 0.0;
+}
+
+void TwMIDIControllers::GoOnHolding() {
+    const TwLockGuard lock(plugin_.lockC);
+    for (auto& channel : held_)
+        for (Held& held : channel) held.isOld = false;
 }
 
 void TwMIDIControllers::ReleaseKeys(const TwMIDIAssignment* only) {

@@ -4,6 +4,8 @@
 #include "plugin/modulation/multiparameter.h"
 #include "plugin/modulation/range_mode.h"
 
+#include <functional>
+#include <iterator>
 #include <optional>
 #include <span>
 
@@ -161,15 +163,27 @@ public:
     /// Takes back what lasts only as long as it is held: switches that are on while their keys are down, the
     /// bend, the pressure and pedals. When those are let go, nothing moves. Of all assignments, or of one.
     void Release(const TwMIDIAssignment* only = nullptr);
+    /// After a state that may have been saved while something was held: letting go moves it.
+    void GoOnHolding();
     /// Only the switches.
     void ReleaseKeys(const TwMIDIAssignment* only = nullptr);
 
+    /// Whether a parameter steps through presets: it follows what is held also when other settings have come.
+    std::function<bool(int parameter)> isStepping;
     TwController controllers[Count];
     TwNoteController noteControllers[Count];
     TwRelaxed<bool> controllersEnabled, noteControllersEnabled;
 
 private:
+    /// A wheel, the pressure or a pedal, which go back by themselves. With `lockC` held.
+    struct Held {
+        static constexpr int Sources[] = {64, 66, 67, 69, TwMIDISource::Aftertouch, TwMIDISource::PitchBend};
+
+        double way = 0.0;   // that it has to go, 0 to 1
+        bool isOld = false; // other settings have come since
+    };
     void ApplyShape(int channel, int source, double x);
+    bool IsOnlyLetGo(int channel, int source, double way);
     void Move(const TwController& controller, double x);
     void LetGo(TwController& controller);
     void SetToPitch(const TwNoteController& controller, int key);
@@ -183,4 +197,5 @@ private:
     bool wereOff_ = false, wasOn_[Count] = {};
     int lastKey_ = -1; // that has set a pitch; -1: none, or there were others since
     double bend_ = 0.0;
+    Held held_[16][std::size(Held::Sources)]; // by channel
 };
