@@ -154,7 +154,7 @@ void TwLFO::ProcessBlock(const TwProcessingContext& context, const float* const*
             automationPending_ = true;
         }
     }
-    const TwTemporaryValue driving(modulation_.driving, true);
+    const TwTemporaryValue driving(modulation_.driving, true), modulating(modulation_.modulating, true);
     MoveTargets(value, true);
 }
 
