@@ -185,19 +185,20 @@ TwPointer X11Connection::GetPointer() {
 void X11Connection::MovePointer(TwVector2DT<int> position) {
     if (held_) {
         hold_.place = position;
-        hold_.from = hold_.last = pointer_;
-        if (hold_.kind != Hold::New && hold_.kind != Hold::Mouse) return;
+        hold_.shift = {position.x - pointer_.x, position.y - pointer_.y};
+        if (hold_.request || hold_.kind == Hold::Tried || hold_.kind == Hold::Pen) return;
         if (hold_.kind == Hold::New) {
             hold_.kind = Hold::Tried;
-            const bool hasRoom = position.x + Hold::Aside < screen->width_in_pixels;
+            const bool hasRoom = pointer_.x + Hold::Aside < screen->width_in_pixels;
             const bool isRight = // on the screen, and inside the window if it can be
-                position.x < Hold::Aside || (lastPress_.event_x < 2 * Hold::Aside && hasRoom);
-            position.x += isRight ? Hold::Aside : -Hold::Aside;
+                pointer_.x < Hold::Aside || (lastPress_.event_x < Hold::Aside && hasRoom);
+            position.x = pointer_.x + (isRight ? Hold::Aside : -Hold::Aside);
         }
         hold_.to = position;
-        hold_.hasArrived = false;
     }
-    xcb_warp_pointer(x, XCB_NONE, screen->root, 0, 0, 0, 0, int16_t(position.x), int16_t(position.y));
+    const auto request =
+        xcb_warp_pointer(x, XCB_NONE, screen->root, 0, 0, 0, 0, int16_t(position.x), int16_t(position.y));
+    if (held_) hold_.request = request.sequence;
 }
 
 void X11Connection::AskDesktop(xcb_window_t window, Atom message, std::initializer_list<uint32_t> values) {

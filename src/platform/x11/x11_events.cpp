@@ -100,25 +100,21 @@ bool X11Connection::Dispatch() {
     return true;
 }
 
-/// What the mouse does, as if the pointer had gone on from where it belongs.
+/// What the user does, as if the pointer had gone on from where it belongs.
 template<class T> T X11Connection::TellFromHold(const xcb_generic_event_t& event) {
     T told = As<T>(event);
-    pointer_ = {told.root_x, told.root_y};
-    const bool isThere = std::abs(pointer_.x - hold_.to.x) < std::abs(pointer_.x - hold_.last.x);
-    hold_.hasArrived |= isThere;
-    if (!hold_.hasArrived) hold_.last = pointer_;
-    if (hold_.kind == Hold::Tried || hold_.kind == Hold::Told) {
-        if (pointer_ == hold_.to)
-            hold_.kind = Hold::Told;
-        else if (isThere)
-            hold_.kind = Hold::Mouse;
-        else if (hold_.kind == Hold::Told)
-            hold_.kind = Hold::Pen;
+    const TwVector2DT<int> before = std::exchange(pointer_, {told.root_x, told.root_y});
+    auto& [kind, place, to, from, request, shift] = hold_;
+    // The user may have crossed that place before the server heard of the request.
+    if (request && pointer_ == to && int(event.full_sequence - *request) >= 0) {
+        request.reset();
+        from = before;
+        shift = {shift.x + from.x - to.x, shift.y + from.y - to.y};
+    } else if (kind == Hold::Tried && !request && pointer_ != to) {
+        const bool isBack = std::abs(pointer_.x - from.x) < std::abs(pointer_.x - to.x);
+        kind = isBack ? Hold::Pen : Hold::Mouse;
+        if (isBack) shift = {shift.x + to.x - from.x, shift.y + to.y - from.y};
     }
-    const bool isFar = std::abs(hold_.to.x - hold_.from.x) > Hold::Aside / 2;
-    const TwVector2DT<int> start =
-        hold_.kind == Hold::Pen || (isFar && !hold_.hasArrived) ? hold_.from : hold_.to;
-    const TwVector2DT<int> shift{hold_.place.x - start.x, hold_.place.y - start.y};
     told.root_x += shift.x;
     told.event_x += shift.x;
     told.root_y += shift.y;
