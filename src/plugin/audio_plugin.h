@@ -212,6 +212,8 @@ protected:
     /// Once a sub-block, at `sampleRate`. The inputs hold the main channels from 0 and the side chain's from
     /// `BusStride`, each with a buffer, of silence at least. The outputs are other buffers, silent at first.
     virtual void Process(const float* const* /*inputs*/, float* const* /*outputs*/, int /*count*/) {}
+    /// In place of the three above while only the bypass is heard.
+    virtual void ProcessBypassed(int /*count*/) {}
     /// A channel that the mode keeps from the effect, as late as that; at `sampleRate`.
     virtual void ProcessPassThroughChannel(float* /*samples*/, int /*count*/) {}
     /// Limits the output while the rate is raised. Below 0: not at all.

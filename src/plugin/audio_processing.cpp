@@ -132,10 +132,12 @@ bool TwAudioPlugin::RunBlock(const float* const* inputs, float* const* outputs, 
     }
     Reserve(count);
     CopyInputs(inputs, count);
-    if (bypassing_ && effectShare_ == 0)
+    if (bypassing_ && effectShare_ == 0) {
+        if (!continuing_) ProcessBypassed(layout_.factor * count);
         PassThrough(count);
-    else
+    } else {
         RunEffect(count);
+    }
     CopyOutputs(outputs, count, replacing);
     return true;
 }

@@ -171,6 +171,7 @@ protected:
     void PrepareBlock() override;
     void PrepareForProcessingOnce() override;
     void Process(const float* const* inputs, float* const* outputs, int count) override;
+    void ProcessBypassed(int count) override;
     void Continue(const float* const* inputs, float* const* outputs, int count) override {
         effect.Continue(inputs, outputs, count);
     }
@@ -213,6 +214,8 @@ private:
     void StepPresetsBy(int channel, int source, double value);
     bool IsStepping(int parameter) const;
     void PrepareForProcessing(const float* const* inputs, int count);
+    void FollowPresetTriggers();
+    void StepSwitches(int count);
     void MeasureInput(const float* const* inputs, int count);
     void MeasureOutput(const float* const* outputs, int count);
 

@@ -6,6 +6,15 @@
 #include <cmath>
 #include <utility>
 
+/// One that fails costs only itself.
+static void Guarded(const auto& step) {
+    try {
+        step();
+    } catch (...) {
+        SwallowException("TwAudioEffectPluginToAudioPluginAdapter::PrepareForProcessing");
+    }
+}
+
 // --- Blocks ------------------------------------------------------------------------------------------------
 
 void TwFrame::BeforeBlock(double seconds) {
@@ -32,7 +41,7 @@ void TwFrame::PrepareBlock() {
     if (moving) maxSubBlock = std::min(maxSubBlock, interpolationStep);
 }
 
-void TwFrame::PrepareForProcessingOnce() {
+void TwFrame::FollowPresetTriggers() {
     for (PresetTrigger& trigger : presetTriggers_) {
         const bool isDown = trigger.IsDown(), isPressed = isDown || trigger.wasPressed;
         trigger.wasPressed = false;
@@ -40,6 +49,10 @@ void TwFrame::PrepareForProcessingOnce() {
             !midiControllers.IsTaught(trigger.record.adapter->firstIndex))
             loader.RequestSteps(&trigger == presetTriggers_ ? -1 : 1);
     }
+}
+
+void TwFrame::PrepareForProcessingOnce() {
+    FollowPresetTriggers();
     if (!modulatorsEnabled) return;
     for (TwLFO& modulator : modulators) modulator.FollowEnabled();
 }
@@ -51,27 +64,29 @@ void TwFrame::Process(const float* const* inputs, float* const* outputs, int cou
     MeasureOutput(outputs, count);
 }
 
+/// Pedals and keys act meanwhile, or they would do so when the sound comes back.
+void TwFrame::ProcessBypassed(int count) {
+    FollowPresetTriggers();
+    StepSwitches(count);
+}
+
 void TwFrame::PrepareForProcessing(const float* const* inputs, int count) {
     context_ = GetTransportInfo();
-    // One that fails costs only itself.
-    const auto guarded = [](const auto& step) {
-        try {
-            step();
-        } catch (...) {
-            SwallowException("TwAudioEffectPluginToAudioPluginAdapter::PrepareForProcessing");
-        }
-    };
     if (modulatorsEnabled) {
         modulation_.links.ResetGroups();
         for (TwLFO& modulator : modulators)
             if (modulator.IsActive())
-                guarded([&] { modulator.ProcessBlock(context_, inputs, count, channels_); });
+                Guarded([&] { modulator.ProcessBlock(context_, inputs, count, channels_); });
     }
+    StepSwitches(count);
+    MeasureInput(inputs, count);
+}
+
+void TwFrame::StepSwitches(int count) {
     for (TwMultiParameter& multiParameter : multiParameters)
-        guarded([&] {
+        Guarded([&] {
             if (multiParameter.UpdateSwitch()) multiParameter.StepSwitch(count);
         });
-    MeasureInput(inputs, count);
 }
 
 static_assert(LevelMeter::MaxChannels == TwAudioPlugin::BusStride &&
