@@ -4,6 +4,7 @@
 #include "plugin/modulation/multiparameter.h"
 #include "plugin/modulation/range_mode.h"
 
+#include <bitset>
 #include <functional>
 #include <iterator>
 #include <optional>
@@ -105,8 +106,10 @@ struct TwNoteController : TwMIDIAssignment {
     }
     TwRelaxed<int32_t> mode = Logarithmic;
     // With `lockC` held.
-    bool isOn = false; // until the key that has turned it on is let go
-    int releases = 0;  // of its key, while that still seems to be down
+    /// True when the key has kept it on, and no other one does.
+    bool LetGo(int key);
+    std::bitset<128> keys; // that keep it on
+    int releases = 0;      // of its key, while that still seems to be down
 };
 
 /// The assignments of MIDI messages to parameters. The frame hands on each message, after its listeners have

@@ -169,6 +169,27 @@ TEST_F(Controllers, NotesSwitchOffWhenTheirKeyIsUp) {
     expectKept([&] { midi.Release(); });
 }
 
+TEST_F(Controllers, InAllOctavesTheLastKeySwitchesOff) {
+    AssignNote(0, 0, TwNoteController::OnOffAllOctaves);
+    const auto expect = [&](int status, int key, double value) {
+        Play(status, key, 100);
+        EXPECT_EQ(Gain(0), value) << key;
+    };
+    expect(0x90, 36, 1.0);
+    for (int i = 0; i < 3; ++i) { // a melody above a bass that is held
+        expect(0x90, 60, 1.0);
+        expect(0x80, 60, 1.0);
+    }
+    expect(0x90, 48, 1.0);
+    expect(0x80, 36, 1.0);
+    expect(0x80, 48, 0.0);
+
+    expect(0x90, 36, 1.0);
+    midi.Release();
+    expect(0x90, 60, 1.0);
+    expect(0x80, 60, 0.0); // the other one was for another slot
+}
+
 // Another slot or preset gets the message that they are back.
 TEST_F(Controllers, WheelPressureAndPedalGoBackWhenTheyAreReleased) {
     Assign(0, 0, TwMIDISource::PitchBend);
