@@ -317,6 +317,7 @@ void TwMIDIControllers::Release(const TwMIDIAssignment* only) {
     const TwLockGuard lock(plugin_.lockC);
     for (TwController& controller : controllers)
         if (!only || only == &controller) LetGo(controller);
+    if (!only) lastKey_ = -1; // it has set a pitch in other settings
     ReleaseKeys(only);
     for (auto& channel : held_)
         for (Held& held : channel) held.isOld |= !only && held.way > 0.0;

@@ -332,6 +332,11 @@ TEST_F(Controllers, BendFollowsNotesThatWereHeldWhenTheyWereSwitchedOn) {
     Pedal(false);
     Play(0xE0, 0, 64);
     EXPECT_LT(Gain(0), high);
+
+    midi.Release(); // the chord goes on in another slot
+    rig.SetParameter(0, 0.25);
+    Play(0xE0, 127, 127);
+    EXPECT_EQ(Gain(0), 0.25);
 }
 
 TEST_F(Controllers, LearnFromWhatComes) {
