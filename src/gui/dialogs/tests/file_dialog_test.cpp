@@ -223,6 +223,15 @@ TEST_F(FileDialogs, TypedPathsLeadToFolders) {
     EXPECT_EQ(GetTitle(), "Information");
     enter(root.Mid(1));
     EXPECT_EQ(path.GetText(), root);
+    const std::string home = getenv("HOME") ? getenv("HOME") : "";
+    setenv("HOME", At("Ballads").ToUtf8().c_str(), 1);
+    enter("~/Slow");
+    EXPECT_EQ(path.GetText(), At("Ballads/Slow"));
+    enter("~");
+    EXPECT_EQ(path.GetText(), At("Ballads"));
+    Find<TwEdit>(dialog, "filename").SetText("~/Robot.vcp");
+    EXPECT_EQ(dialog.GetFilePath(), At("Ballads/Robot.vcp"));
+    setenv("HOME", home.c_str(), 1);
     enter(At("Missing"));
     EXPECT_EQ(GetTitle(), "Error");
 }
