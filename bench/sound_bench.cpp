@@ -69,7 +69,7 @@ class Player {
 public:
     /// `live`: in real time, while other threads of the plug-in load settings.
     Player(const std::filesystem::path& plugin, int frames, bool live = false)
-        : track(plugin), frames_(frames), live_(live) {
+        : track(plugin, host::Interface::vst3), frames_(frames), live_(live) { // a .so file, too
         track.plugin->quirks.live = live;
         track.prepare(Rate, frames);
         parameters_ = track.plugin->parameters();
