@@ -1,6 +1,7 @@
 #include "values/parameter_text.h"
 
 #include "core/char_filter.h"
+#include "core/formatter.h"
 #include "values/units.h"
 
 #include <cmath>
@@ -98,6 +99,10 @@ constinit const TwParameterText& SquaredVolumeParameterText = VolumeText<2>();
 constinit const TwParameterText& PanParameterText =
     UnitText([](double pan) { return FormatPan(pan + 0.005 * ((pan > 0) - (pan < 0))); },
              [](double number) -> Number { return number * 0.01; }, {"l", -1.0}, "center");
+
+constinit const TwParameterText& SemitonesParameterText =
+    UnitText([](double value) { return ::Format("{+0.02} semitones", value); },
+             [](double number) -> Number { return number; }, {"c", 0.01});
 
 static bool HasThousands(const TwString& text) {
     const double number = std::fabs(TwNumberFormat::ParseDouble(text));

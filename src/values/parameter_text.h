@@ -34,3 +34,4 @@ extern const TwParameterText& FrequencyParameterText;     // Hz
 extern const TwParameterText& VolumeParameterText;        // linear amplitude, shown in dB
 extern const TwParameterText& SquaredVolumeParameterText; // root of the amplitude, shown in dB
 extern const TwParameterText& PanParameterText;           // -1..1
+extern const TwParameterText& SemitonesParameterText;     // also typed in cents

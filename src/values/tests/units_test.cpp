@@ -97,6 +97,8 @@ TEST(Units, TypedTextMeansWhatIsShown) {
         {PanParameterText, -0.29, u"29% left", u"29% left"},
         {PanParameterText, -0.3, u"30% left", u"30L"},
         {PanParameterText, 0.0, u"center", u"center"},
+        {SemitonesParameterText, -2.5, u"-2.50 semitones", u"-2.50 semitones"},
+        {SemitonesParameterText, 0.5, u"+0.50 semitones", u"50 cents"},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(c.unit.Format(c.value), c.shown);
