@@ -191,7 +191,7 @@ bool VocoderVoice::TakeOver(VocoderVoice& other, const VocoderTask& task, int ch
 }
 
 /// What other filters have held goes on as if the new ones had measured it. Of another sound it could last
-/// for long, so no more of it counts than these hear now; without any, a slow attack would fade in.
+/// for long, so no more of it counts than these have heard; without any, a slow attack would fade in.
 /// Whitening, which is never frozen, divides by the carrier's levels: these begin no lower than a sine's
 /// would be, or what limits bursts would bend it. But where they also drive the sound, only what was measured
 /// counts, since noise has far higher peaks, and another signal's levels rise no faster than the attack lets
@@ -233,7 +233,7 @@ void VocoderVoice::FindLevels(const VocoderVoice& other, int channels) {
                                                 : hasSameInputs || to_.freeze))
                     to.meanSquare[b] = root * root;
                 else
-                    level = divides ? measured : std::min(level, measured);
+                    level = divides ? measured : std::max(std::min(level, measured), to.level[b]);
                 if (divides) level = std::max(level, drives ? measured : 0.7 * to.peak[b]);
                 to.level[b] = level;
             }

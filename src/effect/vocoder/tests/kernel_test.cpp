@@ -1074,6 +1074,29 @@ TEST(VocoderKernel, LevelsThatLastFitOtherFilters) {
     }
 }
 
+/// Filters of another sound have heard the last 40 ms.
+TEST(VocoderKernel, OtherSettingsHoldWhatTheyHaveHeard) {
+    Channels rest = sound;
+    for (int c = VocoderMaxChannels; c < InputCount; ++c) rest[c] = silence[c];
+    const auto getLevel = [&](int bandsBefore, double releaseBefore) {
+        Player player;
+        Parameters& parameters = player.parameters;
+        parameters.bandCount = bandsBefore;
+        parameters.release = releaseBefore;
+        player.Play(sound);
+        parameters.bandCount = 32;
+        parameters.release = 1.0;
+        parameters.settingsVersion = 1;
+        player.vocoder.Plan(player.bands, parameters);
+        Channels outputs(2, std::vector<float>(9600));
+        ProcessBlock(player.vocoder, player.bands, parameters, rest, outputs, 0, 9600);
+        double power = 0.0;
+        for (int i = 4800; i < 9600; ++i) power += outputs[0][i] * outputs[0][i];
+        return 10 * std::log10(power + 1e-12);
+    };
+    EXPECT_NEAR(getLevel(48, 0.002), getLevel(32, 1.0), 5);
+}
+
 TEST(VocoderKernel, FrozenLevelsReachChannelsThatComeBack) {
     for (const bool lrEncoding : {true, false}) {
         Player player;
