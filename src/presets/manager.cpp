@@ -6,6 +6,7 @@
 #include "values/store_relaxed.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 namespace {
@@ -15,6 +16,13 @@ TwString GetNameInFolder(const TwXMLItem& preset) {
     const TwXMLItem& folder = GetPresetFolder(preset);
     const TwString name = preset.GetAttribute("name");
     return name.IsEmpty() || !folder.GetParent() ? name : folder.GetAttribute("Name") + "/" + name;
+}
+
+int GetRowInFolder(const TwXMLItem& preset) {
+    int row = 0;
+    for (const TwXMLItem* item = preset.GetPrevious(); item; item = item->GetPrevious())
+        row += IsPreset(*item);
+    return row;
 }
 
 } // namespace
@@ -29,11 +37,17 @@ void TwPresetManager::StoreCurrentPresetIndex(const TwStoreContext& context) {
     const platform::LockGuard guard(lock_);
     const int index = GetCurrentIndex();
     TwString known;
-    if (current_.index == index) known = current_.preset ? GetNameInFolder(*current_.preset) : current_.name;
+    int knownRow = -1;
+    if (current_.index == index) {
+        known = current_.preset ? GetNameInFolder(*current_.preset) : current_.name;
+        knownRow = current_.preset ? GetRowInFolder(*current_.preset) : current_.row;
+    }
     TwString name = known;
+    int row = knownRow;
     context.StoreText("CurrentPresetName", name, {});
-    if (context.saving || name == known) return;
-    if (!name.IsEmpty() || !current_.preset) current_ = {nullptr, nullptr, index, name};
+    context.StoreInt("CurrentPresetRow", row, -1);
+    if (context.saving || (name == known && (row < 0 || row == knownRow))) return;
+    if (!name.IsEmpty() || !current_.preset) current_ = {nullptr, nullptr, index, name, row};
 }
 
 bool TwPresetManager::Fits(const TwXMLItem& preset) const {
@@ -53,16 +67,18 @@ const TwXMLItem* FindAgain(const TwXMLItem& root, const TwXMLItem& preset, int i
     return folder && preset.FindAttribute("name") ? FindNameAgain(*folder, preset) : nullptr;
 }
 
-/// Of several the one in its folder, or that is nearest to its old place.
-const TwXMLItem* FindByName(const TwList<TwXMLItem*>& all, const TwString& name, int index) {
+/// Of several the one in its folder, or that is nearest to its old place. The row comes first, since other
+/// folders grow; -1 when older settings do not tell it.
+const TwXMLItem* FindByName(const TwList<TwXMLItem*>& all, const TwString& name, int index, int row) {
     const TwXMLItem* found = nullptr;
-    int64_t nearest = INT64_MAX;
+    std::tuple<bool, int, int> nearest;
     for (int i = 0; i < all.Count(); ++i) {
         const TwString own = all[i]->GetAttribute("name");
         const bool isThere = GetNameInFolder(*all[i]) == name;
         if (!isThere && name != own && name.Mid(name.Length() - own.Length() - 1) != "/" + own) continue;
-        const int64_t distance = std::abs(int64_t{i} - index) + (isThere ? 0 : INT32_MAX);
-        if (distance >= nearest) continue;
+        const std::tuple distance(!isThere, row < 0 ? 0 : std::abs(GetRowInFolder(*all[i]) - row),
+                                  std::abs(i - index));
+        if (found && distance >= nearest) continue;
         nearest = distance;
         found = all[i];
     }
@@ -94,7 +110,7 @@ const TwXMLItem* TwPresetManager::FindCurrentPreset(const TwPresets& presets) {
         const TwList<TwXMLItem*> all = CollectPresets(*presets);
         const TwXMLItem* const inPlace = index >= 0 && index < all.Count() ? all[index] : nullptr;
         const bool hasName = index >= 0 && current_.index == index && !current_.name.IsEmpty();
-        found = hasName ? FindByName(all, current_.name, index) : inPlace;
+        found = hasName ? FindByName(all, current_.name, index, current_.row) : inPlace;
         if (!found) return inPlace; // the file that has it may come back
     } else {
         if (presets == current_.presets) return current_.preset;

@@ -98,7 +98,7 @@ public:
     const TwXMLItem* FindCurrentPreset(const TwPresets& presets);
     /// As "CurrentPresetIndex". Reading an item without it leaves the index as it is. "CurrentPresetName",
     /// with the folder in front, finds the preset where others have come or gone before it, or in the file of
-    /// another computer.
+    /// another computer; "CurrentPresetRow" tells it from others of that name in its folder.
     void StoreCurrentPresetIndex(const TwStoreContext& context);
 
     /// Where these presets are exchanged with those of other users; empty: they are not.
@@ -121,7 +121,9 @@ private:
         TwPresets presets;
         const TwXMLItem* preset = nullptr;
         int index = -1;
-        TwString name; // as long as `preset` is null: what settings have told of it
+        // As long as `preset` is null: what settings have told of it.
+        TwString name;
+        int row = -1;
     } current_;
     platform::Lock lock_; // guards it
 };

@@ -200,25 +200,27 @@ TEST_F(Manager, SettingsFindTheirPresetAmongOthers) {
 }
 
 TEST_F(Manager, SettingsTellPresetsOfTheSameNameApart) {
-    thing.Store("0");
+    for (const char* value : {"0", "1"}) thing.Store(TwString::Literal(value));
     for (const char* version : {"New", "Old"}) {
         const TwXMLItem* folder = nullptr;
-        thing.presets.document->Change([&](TwXMLItem& root) {
+        const TwPresets kept = thing.presets.document->Change([&](TwXMLItem& root) {
             TwXMLItem* const added = root.AddSubItem("Directory");
             added->SetAttribute("Name", TwString::Literal(version));
             folder = added;
             return true;
         });
-        thing.presets.AddPreset(*folder, "Same");
+        for (int i = 0; i < 2; ++i) thing.presets.AddPreset(*folder, "Same");
     }
-    TwXMLItem slots[] = {TwXMLItem("slot"), TwXMLItem("slot")};
-    for (int i = 0; i < 2; ++i) {
-        thing.presets.LoadPresetAt(i + 1);
+    std::vector<TwXMLItem> slots(4, TwXMLItem("slot"));
+    for (int i = 0; i < 4; ++i) {
+        thing.presets.LoadPresetAt(i + 2);
         thing.presets.target.save(slots[i]);
     }
-    const TwPresets presets =
-        thing.presets.document->Change([](TwXMLItem& root) { return root.GetSubItems()[0]->Delete(), true; });
-    for (int i = 0; i < 2; ++i) {
+    const TwPresets presets = thing.presets.document->Change([](TwXMLItem& root) {
+        for (int i = 0; i < 2; ++i) root.DeleteSubItemAt(0);
+        return true;
+    });
+    for (int i = 0; i < 4; ++i) {
         thing.presets.target.load(slots[i]);
         EXPECT_EQ(thing.presets.FindCurrentPreset(presets), CollectPresets(*presets)[i]) << i;
     }
