@@ -69,7 +69,7 @@ private:
     void RenewCarrierLevels();
     void DoubtLevels(const double* value, const double* goal, double share);
     void FadeRinging();
-    void HoldSwing(const double* gain, const double* c1, int length);
+    void Retune(const double* gain, const double* c1, int length);
     void Approach(int length, int left);
     void Arrive(int length, int left);
     void Filter(int channel, const float* carrier, const float* modulator, float* out, int first, int length,

@@ -396,6 +396,25 @@ TEST(VocoderKernel, DrawnGainsDoNotClickInShortBlocks) {
     EXPECT_LT(GetClicks(outputs), -65);
 }
 
+/// Such as a modulator's that goes in steps.
+TEST(VocoderKernel, SmallStepsOfFormantsDoNotTick) {
+    constexpr int Block = 32;
+    const Channels inputs = MakeLowSines();
+    for (const double shift : {2.0, 5.0}) {
+        Parameters parameters;
+        parameters.ratio = 0.7;
+        VocoderBands bands;
+        Vocoder vocoder(2, 48000, *UsableVariants().back());
+        Channels outputs(2, std::vector<float>(2 * Second));
+        for (int first = 0; first < 2 * Second; first += Block) {
+            parameters.formantShift = first / 4800 % 2 ? 0 : -shift;
+            vocoder.Plan(bands, parameters);
+            ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, Block);
+        }
+        EXPECT_LT(GetClicks(outputs), -62) << shift;
+    }
+}
+
 TEST(VocoderKernel, OtherSettingsDoNotTickWhenTheyWhiten) {
     const Channels inputs = MakeLowSines();
     Parameters parameters;
