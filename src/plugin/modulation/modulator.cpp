@@ -141,6 +141,7 @@ void TwLFO::ForgetInput() {
 
 void TwLFO::ProcessBlock(const TwProcessingContext& context, const float* const* inputs, int count,
                          int channels) {
+    wasEnabled_ = true; // another modulator may switch it on and off within one block
     UpdateItemRanges();
     double value;
     if (automationRead && !automationWrite) {

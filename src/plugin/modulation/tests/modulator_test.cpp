@@ -535,6 +535,22 @@ TEST(Modulator, GivesParametersTheirOwnValuesBack) {
     EXPECT_FALSE(modulator.IsUsed());
 }
 
+// As when another modulator follows a voice and moves its switch.
+TEST(Modulator, GivesBackWhatItMovedForLessThanABlock) {
+    Rig rig;
+    TwLFO& modulator = rig.Start(3, TwLFO::Normal);
+    modulator.restoreWhenDisabled = true;
+    const int enabled = rig.IndexOf(modulator.parameters[Parameter::Enabled]);
+    rig.SetParameter(enabled, 0.0);
+    rig.Run(500);
+    int piece = 0;
+    rig.onPiece = [&](int) { rig.SetParameter(enabled, ++piece == 2); };
+    rig.Run(500);
+    EXPECT_NE(rig.GetParameter(3), 0.3);
+    rig.Run(500);
+    EXPECT_NEAR(rig.GetParameter(3), 0.3, 1e-12);
+}
+
 TEST(Modulator, CanBeSwitchedOffWhileItMovesItsOwnSwitch) {
     Rig rig;
     TwLFO& modulator = rig.Start(3, TwLFO::Normal);
