@@ -274,6 +274,21 @@ TEST_F(Controllers, AFaderThatSendsTheBendStaysWhereItIs) {
     }
 }
 
+TEST_F(Controllers, AnInvertedPedalIsLetGoAtTheEndWhereItRests) {
+    for (const int up : {0, 127}) { // some send 0 when they are pressed
+        TwController& pedal = Assign(0, 0, 1);
+        pedal.source.learning = true;
+        for (const int value : {127 - up, up}) Play(0xB0, 64, value);
+        midi.StopLearning();
+        pedal.invert.value = true;
+        for (const int last : {up, 127 - up}) {
+            for (const int value : {127 - up, up, last}) Play(0xB0, 64, value);
+            midi.Release(); // another slot comes
+            EXPECT_EQ(Gain(0), up == 0 ? 1.0 : 0.0) << up << ", " << last;
+        }
+    }
+}
+
 TEST_F(Controllers, WhatIsLetGoWhileTheyAreOffIsOver) {
     TwNoteController& note = AssignNote(0, 0, TwNoteController::OnOff);
     TwController& pedal = Assign(1, 1, 64);
