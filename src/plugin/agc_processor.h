@@ -11,8 +11,10 @@ class TwAGCProcessor {
 public:
     static constexpr int MaxChannels = 8;
 
-    /// Starts anew. The input counts `latency` samples late, when its sound arrives at the output.
-    void Setup(double sampleRate, int channels, int latency, int largestBlock, double averagingTime = 0.4);
+    /// Starts anew, or `goesOn` with the gain of before. The input counts `latency` samples late, when its
+    /// sound arrives at the output.
+    void Setup(double sampleRate, int channels, int latency, int largestBlock, double averagingTime = 0.4,
+               bool goesOn = false);
 
     void MeasureInput(const float* const* inputs, int count, int channels);
     /// In place of `MeasureInput` when there is no input: a fair level for an instrument.

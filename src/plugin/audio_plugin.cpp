@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <chrono>
 #include <thread>
+#include <utility>
 
 namespace {
 /// A host that announces more than this gets room for it when such a block comes.
@@ -161,7 +162,8 @@ TwAudioPlugin::Layout TwAudioPlugin::MakeLayout() {
 void TwAudioPlugin::SetUpLayout() {
     sampleRate = upsamplingFactor_ * hostSampleRate_;
     ramps.shortestGlide = 0.045 * sampleRate;
-    const Layout& layout = layout_ = MakeLayout();
+    const Layout before = std::exchange(layout_, MakeLayout());
+    const Layout& layout = layout_;
 
     upsamplerStage_.reset();
     if (layout.factor > 1)
@@ -178,8 +180,11 @@ void TwAudioPlugin::SetUpLayout() {
             entry.upsampler = std::make_unique<TwUpsampler>();
     }
     Reserve(largestBlock_);
-    if (layout.gainCompensation)
-        agc_.Setup(hostSampleRate_, layout.channels, layout.latency, largestBlock_, gainAveragingTime);
+    if (layout.gainCompensation) {
+        const bool goesOn = before.gainCompensation && before != layout && seam_.HasSounded();
+        agc_.Setup(hostSampleRate_, layout.channels, layout.latency, largestBlock_, gainAveragingTime,
+                   goesOn);
+    }
     ceiling_.Reset(hostSampleRate_);
     ClearSignal();
     seam_.Break(layout.latency);
