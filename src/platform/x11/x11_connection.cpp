@@ -184,6 +184,8 @@ TwPointer X11Connection::GetPointer() {
 /// its place first, and the next step tells which of them it is.
 void X11Connection::MovePointer(TwVector2DT<int> position) {
     if (held_) {
+        putBack_ += std::abs(pointer_.x + hold_.shift.x - position.x) +
+                    std::abs(pointer_.y + hold_.shift.y - position.y);
         hold_.place = position;
         hold_.shift = {position.x - pointer_.x, position.y - pointer_.y};
         if (hold_.request || hold_.kind == Hold::Tried || hold_.kind == Hold::Pen) return;
