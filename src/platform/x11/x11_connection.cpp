@@ -183,10 +183,10 @@ TwPointer X11Connection::GetPointer() {
 /// desktop from where it is: each of its steps would count again with the next. So the pointer goes beside
 /// its place first, and the next step tells which of them it is.
 void X11Connection::MovePointer(TwVector2DT<int> position) {
+    hold_.place = position;
     if (held_) {
         putBack_ += std::abs(pointer_.x + hold_.shift.x - position.x) +
                     std::abs(pointer_.y + hold_.shift.y - position.y);
-        hold_.place = position;
         hold_.shift = {position.x - pointer_.x, position.y - pointer_.y};
         if (hold_.request || hold_.kind == Hold::Tried || hold_.kind == Hold::Pen) return;
         if (hold_.kind == Hold::New) {
@@ -196,11 +196,11 @@ void X11Connection::MovePointer(TwVector2DT<int> position) {
                 pointer_.x < Hold::Aside || (lastPress_.event_x < Hold::Aside && hasRoom);
             position.x = pointer_.x + (isRight ? Hold::Aside : -Hold::Aside);
         }
-        hold_.to = position;
     }
     const auto request =
         xcb_warp_pointer(x, XCB_NONE, screen->root, 0, 0, 0, 0, int16_t(position.x), int16_t(position.y));
-    if (held_) hold_.request = request.sequence;
+    hold_.to = position;
+    hold_.request = request.sequence;
 }
 
 void X11Connection::AskDesktop(xcb_window_t window, Atom message, std::initializer_list<uint32_t> values) {

@@ -106,6 +106,15 @@ bool X11Connection::Dispatch() {
 template<class T> T X11Connection::TellFromHold(const xcb_generic_event_t& event) {
     T told = As<T>(event);
     const TwVector2DT<int> before = std::exchange(pointer_, {told.root_x, told.root_y});
+    if (!held_ && hold_.request) { // a drag has ended, and the pointer is on its way back
+        const TwVector2DT<int> step{pointer_.x - before.x, pointer_.y - before.y};
+        if (int(event.full_sequence - *hold_.request) >= 0)
+            hold_ = {};
+        else if (pointer_ == hold_.from) // only now it goes aside
+            hold_.shift = {hold_.shift.x - step.x, hold_.shift.y - step.y};
+        else if (std::abs(step.x) > Hold::Aside / 2) // a pen
+            hold_ = {};
+    }
     auto& [kind, place, to, from, request, shift] = hold_;
     // The user may have crossed that place before the server heard of the request.
     if (request && pointer_ == to && int(event.full_sequence - *request) >= 0) {
@@ -164,8 +173,10 @@ void X11Connection::OnButton(const xcb_button_press_event_t& button, bool down) 
     if (!down) {
         held_ &= ~bit;
         if (!held_) {
-            const Hold hold = std::exchange(hold_, {});
-            if (hold.kind != Hold::Pen && hold.to != hold.place) MovePointer(hold.place);
+            hold_.from = hold_.to;
+            if (hold_.kind != Hold::Pen && hold_.to != hold_.place) MovePointer(hold_.place);
+            hold_.kind = Hold::New;
+            if (!hold_.request) hold_ = {}; // else the next press may come before the pointer is back
             if (std::exchange(putBack_, 0) > ClickRange) lastPress_ = {}; // the next drag begins there, too
         }
         event.state &= ~bit;

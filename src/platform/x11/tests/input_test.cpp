@@ -146,6 +146,33 @@ TEST_F(Input, TwoQuickDragsThatPutThePointerBackAreNoDoubleClick) {
     }
 }
 
+TEST_F(Input, APressThatComesBeforeThePointerIsBackCountsWhereItBelongs) {
+    const TwVector2DT<int> start = At(200, 100);
+    user.MoveTo(start);
+    user.Press(1);
+    Await(Event::LeftButton);
+    user.MoveBy({0, 10});
+    editor.Pump();
+    Inside([&] { editor.gui.MovePointer(start); });
+    editor.Pump(); // puts it beside its place
+    editor.window.events.clear();
+    user.Release(1);
+    user.Press(1);
+    std::this_thread::sleep_for(std::chrono::milliseconds(50)); // the host is busy
+    editor.Pump();
+    const auto press = std::ranges::find_if(editor.window.events, &Event::IsPress);
+    ASSERT_NE(press, editor.window.events.end());
+    EXPECT_EQ(press->screen, start);
+    user.MoveBy({5, 20});
+    editor.Pump();
+    EXPECT_EQ(editor.window.events.back().screen, (TwVector2DT<int>{start.x + 5, start.y + 20}));
+    user.Release(1);
+    Await(0);
+    user.MoveTo(At(30, 40));
+    editor.Pump();
+    EXPECT_EQ(editor.window.events.back().screen, At(30, 40));
+}
+
 TEST_F(Input, ADragThatEndsAboveAnotherWindowHasLeftItsOwn) {
     const xcb_window_t above = xcb_generate_id(host.x);
     const uint32_t unmanaged = 1;
