@@ -71,6 +71,8 @@ public:
     virtual bool Step(int direction, int speed) = 0;
     /// Moves by small units, as a mouse does.
     virtual bool Increment(int count) = 0;
+    /// So many of these units are one step. `Increment` makes a whole one of fewer.
+    virtual int GetStepUnits() const { return 1; }
     virtual double GetNormalized() const = 0;
     virtual bool SetNormalized(double position) = 0;
     /// 0 for a value without steps.

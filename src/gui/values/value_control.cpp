@@ -140,7 +140,11 @@ bool TwControlValue::ContinueDrag(const TwSystemEvent& event, int step) {
             return true;
         }
         if (event.state & (TwSystemEvent::Ctrl | TwSystemEvent::MiddleButton)) step = 1;
-        Increment((drag_.start.y - event.y) * step, drag_.maximum);
+        if (const TwValue* const value = GetValue(drag_.maximum)) {
+            drag_.units += (drag_.start.y - event.y) * step;
+            const int rest = drag_.units % value->GetStepUnits();
+            Increment(std::exchange(drag_.units, rest) - rest, drag_.maximum);
+        }
         // The pointer stays where it is, so that no edge of the screen ends the drag.
         if (drag_.start != TwVector2DT<int>{event.x, event.y} && !SetMousePosition(drag_.start))
             drag_.start = {event.x, event.y};

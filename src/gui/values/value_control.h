@@ -54,6 +54,7 @@ protected:
         TwVector2DT<int> start;
         double saved = 0; // Escape brings that back
         double left = 0;  // as the last step has left it
+        int units = 0;    // that are no whole step yet
     };
     void BeginDrag(Drag::Kind kind, const TwSystemEvent& event, bool maximum);
     /// Moves, releases, Escape: true when the event belonged to a drag. A step is so many increments a pixel.

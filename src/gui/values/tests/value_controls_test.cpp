@@ -110,6 +110,19 @@ TEST_F(ValueControls, TheMiddleButtonMovesAllFinely) {
     check(Add<TwTracker>(Link(number)));
 }
 
+TEST_F(ValueControls, FineDragsOfWholeNumbersGoAsFarSlowlyAsQuickly) {
+    int32_t number = 50;
+    auto& knob = Add<TwKnob>(std::make_unique<TwValueNumber<int32_t>>(&number, 0, 100));
+    constexpr uint8_t State = Event::Ctrl | Event::LeftButton;
+    Mouse(knob, Event::LeftDown, {5, 20}, State);
+    Mouse(knob, Event::MouseMove, {5, -20}, State);
+    EXPECT_EQ(number, 60);
+    for (int i = 0; i < 40; ++i)
+        Mouse(knob, Event::MouseMove, {5, 21}, State); // the pointer goes back each time
+    EXPECT_EQ(number, 50);
+    Mouse(knob, Event::LeftUp, {5, 20}, Event::Ctrl);
+}
+
 TEST_F(ValueControls, TheMiddleButtonMakesADragFinerWhileItIsHeld) {
     double number = 500;
     auto& knob = Add<TwKnob>(Link(number));
