@@ -97,6 +97,12 @@ void TwNoteController::Store(const TwStoreContext& context, TwParameterTable& pa
     enabled.Store(context, "Enabled", 0.0);
 }
 
+std::optional<double> TwController::GetHome() const {
+    if (source.number == TwMIDISource::PitchBend) return isFader ? std::nullopt : std::optional(0.0);
+    if (TwMIDISource::IsPedal(source.number)) return isReversed && invert.Current() != 0 ? 1.0 : -1.0;
+    return source.number == TwMIDISource::Aftertouch ? std::optional(-1.0) : std::nullopt;
+}
+
 bool TwNoteController::LetGo(int key) {
     if (!keys[key]) return false;
     keys.reset(key);
@@ -214,34 +220,30 @@ void TwMIDIControllers::Apply(int channel, int source, double value) {
 }
 
 void TwMIDIControllers::ApplyShape(int channel, int source, double x) {
-    std::optional<double> rest;
-    if (source == TwMIDISource::PitchBend) rest = 0.0;
-    if (source == TwMIDISource::Aftertouch || TwMIDISource::IsPedal(source)) rest = -1.0;
-    if (rest && std::fabs(x - *rest) < 1e-3) rest.reset(); // the wheel has no exact middle
-    const bool isOnlyLetGo = IsOnlyLetGo(channel, source, rest ? std::fabs(x - *rest) / (1 - *rest) : 0.0);
+    const bool isOnlyLetGo = IsOnlyLetGo(channel, source, x);
     for (TwController& controller : controllers) {
         if (!controller.source.Accepts(channel, source)) continue;
-        const bool acts = controllersEnabled && controller.enabled.Current();
-        const bool stays = source == TwMIDISource::PitchBend && controller.isFader;
-        const bool mayBePressed = // there are pedals that send 0 then
-            TwMIDISource::IsPedal(source) && controller.invert.Current() != 0;
-        const bool isReversed = mayBePressed && controller.isReversed;
-        if (isOnlyLetGo && !stays && !mayBePressed && !(isStepping && isStepping(controller.parameter)))
+        const std::optional<double> home = controller.GetHome();
+        // An inverted pedal may be one that sends 0 when it is pressed.
+        const bool mayBePressed = TwMIDISource::IsPedal(source) && controller.invert.Current() != 0;
+        if (isOnlyLetGo && home && !mayBePressed && !(isStepping && isStepping(controller.parameter)))
             continue;
-        std::optional<double> back = rest;
-        if (stays || isReversed) back.reset();
-        if (isReversed && x < 0.999) back = 1.0;
-        if (acts || !back) controller.rest = back; // pedals also come up while they are switched off
+        const bool acts = controllersEnabled && controller.enabled.Current();
+        const bool isHome = !home || std::fabs(x - *home) < 1e-3; // the wheel has no exact middle
+        if (acts || isHome) // pedals also come up while they are switched off
+            controller.rest = isHome ? std::nullopt : home;
         if (acts) Move(controller, x);
     }
 }
 
 /// What was held when other settings came moves none of them on its way back. Hands tremble meanwhile, but
 /// whatever is at its very end is held anew.
-bool TwMIDIControllers::IsOnlyLetGo(int channel, int source, double way) {
+bool TwMIDIControllers::IsOnlyLetGo(int channel, int source, double x) {
     const auto place = std::ranges::find(Held::Sources, source);
     if (place == std::end(Held::Sources)) return false;
     Held& held = held_[channel - 1][place - Held::Sources];
+    double way = source == TwMIDISource::PitchBend ? std::fabs(x) : (x + 1) / 2;
+    if (way < 1e-3) way = 0.0;
     held.isOld = held.isOld && way < std::min(1.2 * held.way + 0.01, 1.0);
     held.way = held.isOld ? std::min(way, held.way) : way;
     return held.isOld;

@@ -88,7 +88,9 @@ struct TwController : TwMIDIAssignment {
     TwRelaxed<bool> isFader;
     /// A pedal that sends 0 when it is pressed. Counts when its user has inverted it.
     TwRelaxed<bool> isReversed;
-    /// Where the wheel, the pressure or a pedal goes by itself, while it is elsewhere. With `lockC` held.
+    /// Where the wheel, the pressure or a pedal goes by itself, -1 to 1.
+    std::optional<double> GetHome() const;
+    /// The same, while it is elsewhere. With `lockC` held.
     std::optional<double> rest;
 };
 
@@ -189,7 +191,7 @@ private:
         bool isOld = false; // other settings have come since
     };
     void ApplyShape(int channel, int source, double x);
-    bool IsOnlyLetGo(int channel, int source, double way);
+    bool IsOnlyLetGo(int channel, int source, double x);
     void Move(const TwController& controller, double x);
     void LetGo(TwController& controller);
     void SetToPitch(const TwNoteController& controller, int key);
