@@ -209,7 +209,8 @@ void ModulatorPages::AddNormalPage() {
     TwControlValue* const frequency =
         AddValue(speed,
                  {Parameter::Frequency, "Frequency", "Frequency",
-                  "<name>Frequency</name> defines the modulation speed."},
+                  "<name>Frequency</name> defines the modulation speed. For more than 1 Hz, switch on "
+                  "<reference>High-speed</reference>: 0.6 Hz then means 6 Hz."},
                  NewScale<TwValueFrequency>(modulator_.parameters[Parameter::Frequency]));
     frequency->minimalClientSize.x = 250;
     TwCheckBox* const highSpeed =
