@@ -11,6 +11,7 @@
 class TwButton;
 class TwCheckBox;
 class TwControlValue;
+class TwItem;
 class TwListBox;
 
 /// What MIDI messages move: 32 parameters by controllers, 32 by notes, and the presets.
@@ -54,6 +55,7 @@ private:
     void AddNotes(TwControl* parent);
     void AddPresetTrigger(TwControl* parent);
     void Choose(const Section& section);
+    void OnCheck(const TwOnItemParams<TwItem*>& params);
     void ShowSelected();
     void FitNames();
     void OnAutomated();

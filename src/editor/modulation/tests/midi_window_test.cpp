@@ -54,6 +54,22 @@ TEST_F(MIDIWindows, TeachesOneAtATime) {
     EXPECT_FALSE(second.source.learning);
 }
 
+TEST_F(MIDIWindows, SelectsWhatIsSwitchedOn) {
+    MIDIWindow midi(window, plugin);
+    Do([&] { midi.ShowWindow(); });
+    for (const char* name : {"Controllers", "NoteControllers"}) {
+        auto& list = Find<TwListBox>(midi, name);
+        const auto click = [&](int row) {
+            Do([&] { list.ToggleItemCheck(row, true); });
+            gui.Pump();
+            return list.GetFocusIndex();
+        };
+        EXPECT_EQ(click(1), 1) << "what is learned now is for this one";
+        EXPECT_EQ(click(2), 2);
+        EXPECT_EQ(click(1), 2) << "nobody sets up what is off";
+    }
+}
+
 TEST_F(MIDIWindows, NamesOfWhatIsMovedHaveRoom) {
     MIDIWindow midi(window, plugin);
     Do([&] { midi.ShowWindow(); });
