@@ -68,7 +68,8 @@ const Row rows[] = {
      "<name>Whitening</name> controls the amount of a special effect applied to the carrier signal, which "
      "basically amplifies missing frequencies according to detector results, hence resulting in a richer "
      "sound. It also evens the level of pure tones, such as the feedback of a guitar: without it, one can "
-     "become extremely loud when the voice meets its pitch."},
+     "become extremely loud when the voice meets its pitch. Hum and hiss of the carrier rise, too, and speak "
+     "while nobody plays: a noise gate before the plug-in helps."},
     {Float, "FormantShift", "Formant shift", -12, 12, 0, Linear, &SemitonesParameterText, "", true, true,
      "<name>Formant shift</name> lets you manually alter the formant information, which generally results in "
      "no pitch shifting. Higher values sound like a smaller speaker, lower ones like a bigger one. Most of a "
@@ -100,8 +101,9 @@ const Row rows[] = {
      "slower response to transients. If a deep voice makes the synthesizer growl, try 10 ms."},
     {Bool, "Freeze", "Freeze", 0, 1, 0, Linear, nullptr, "", true, false,
      "<name>Freeze button</name> holds the sound of the voice at this moment: the synthesizer goes on "
-     "speaking the same vowel until you switch it off. Automate it to stretch single syllables, and let "
-     "playback begin before them: later, there is only silence to hold."},
+     "speaking the same vowel until you switch it off. Press it on a vowel: with a "
+     "<reference>Hold</reference> of 0.1 s or more, it also catches one that has just ended. Automate it to "
+     "stretch single syllables, and let playback begin before them: later, there is only silence to hold."},
     {Group, "", "Filters", 0, 1, 0, Linear, nullptr, "", false, false,
      "<name>Filters panel</name> contains advanced parameters regarding the filters being used by the "
      "vocoder."},
