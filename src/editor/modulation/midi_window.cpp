@@ -127,8 +127,13 @@ void MIDIWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
 /// Whoever switches one on sets it up next, and must not teach another one instead.
 void MIDIWindow::OnCheck(const TwOnItemParams<TwItem*>& params) {
     if (params.item->GetCheck() == 0) return;
-    for (const Section* section : {&controllers_, &notes_})
-        section->list->SetSelected(section->list->Find(params.item), true);
+    for (const Section* section : {&controllers_, &notes_}) {
+        const int index = section->list->Find(params.item);
+        if (index < 0) continue;
+        section->list->SetSelected(index, true);
+        const TwMIDIAssignment& assignment = section->at(index);
+        switchedOn_ = {&assignment, frame_.GetParameter(assignment.parameter)};
+    }
 }
 
 void MIDIWindow::ShowSelected() {
@@ -170,7 +175,13 @@ void MIDIWindow::FitNames() {
 void MIDIWindow::Choose(const Section& section) {
     TwMIDIAssignment& assignment = section.GetSelected();
     selector_ = SelectParameter(*this, frame_, assignment.parameter, [this, &assignment](int parameter) {
+        const int before = assignment.parameter;
         frame_.midiControllers.Choose(assignment, parameter);
+        if (before != parameter && switchedOn_.assignment == &assignment) {
+            frame_.SetParameter(before, switchedOn_.value);
+            frame_.SendAutomation(before, switchedOn_.value);
+            switchedOn_ = {};
+        }
         ShowSelected();
     });
 }
