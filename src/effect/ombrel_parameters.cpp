@@ -69,7 +69,8 @@ const Row rows[] = {
      "basically amplifies missing frequencies according to detector results, hence resulting in a richer "
      "sound. It also evens the level of pure tones, such as the feedback of a guitar: without it, one can "
      "become extremely loud when the voice meets its pitch. Hum and hiss of the carrier rise, too, and speak "
-     "while nobody plays: a noise gate before the plug-in helps."},
+     "while nobody plays: a noise gate before the plug-in helps. Sounds that stand to one side move towards "
+     "the middle."},
     {Float, "FormantShift", "Formant shift", -12, 12, 0, Linear, &SemitonesParameterText, "", true, true,
      "<name>Formant shift</name> lets you manually alter the formant information, which generally results in "
      "no pitch shifting. Higher values sound like a smaller speaker, lower ones like a bigger one. Most of a "

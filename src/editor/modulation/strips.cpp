@@ -131,8 +131,8 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, TwFrame& frame, const Modulati
             "learning mode, <reference>Clear & Learn</reference> also deletes all associated parameters and "
             "then activates the learning mode. After that every parameter you touch will be associated to "
             "the modulator, including the range you moved. Click a switch twice, and type both ends of a "
-            "value: a single click or entry has no range, and is not learned. Learning mode is then stopped "
-            "by clicking the modulator button."));
+            "value: a single click or entry has no range, and is not learned, nor is what a MIDI controller "
+            "moves. Learning mode is then stopped by clicking the modulator button."));
         row->AppendControl(item.button);
 
         TwContent nothing = MakeText({});
@@ -269,8 +269,8 @@ MultiParameterStrip::MultiParameterStrip(TwControl* parent, TwFrame& frame, cons
             "learning mode, <reference>Clear & Learn</reference> also deletes all associated parameters and "
             "then activates the learning mode. After that every parameter you touch will be associated to "
             "the multiparameter, including the range you moved. Click a switch twice, and type both ends of "
-            "a value: a single click or entry has no range, and is not learned. Learning mode is then "
-            "stopped by clicking the multiparameter button."));
+            "a value: a single click or entry has no range, and is not learned, nor is what a MIDI "
+            "controller moves. Learning mode is then stopped by clicking the multiparameter button."));
         row->AppendControl(item.button);
         TwButton* const pencil = AddPencil(
             item,
