@@ -658,6 +658,17 @@ TEST(AudioProcessing, ReportsLatencyAndTail) {
     EXPECT_EQ(plugin.GetTailSize(), 16884);
 }
 
+/// What comes out when both channels hear `input`. The host that is returned can go on with it.
+Host PlayOnBothChannels(TestPlugin& plugin, const Signal& input,
+                        const std::vector<int>& blocks = Host().blocks) {
+    plugin.SetChannelCounts(2, 2);
+    Host host;
+    host.blocks = blocks;
+    for (int i = 0; i < 2; ++i) host.inputs[i] = input, host.outputs[i] = Signal(input.size());
+    host.Run(plugin);
+    return host;
+}
+
 TEST(GainCompensation, MakesTheOutputAsLoudAsTheInput) {
     const struct {
         const char* name;
@@ -674,13 +685,9 @@ TEST(GainCompensation, MakesTheOutputAsLoudAsTheInput) {
         plugin.gain = c.gain;
         plugin.latency = c.latency;
         plugin.gainCompensation = true;
-        plugin.SetChannelCounts(2, 2);
-        Host host;
-        host.blocks = {512};
         Signal input = Tone(0, 200000);
         for (float& sample : input) sample *= float(c.input);
-        for (int i = 0; i < 2; ++i) host.inputs[i] = input, host.outputs[i] = Signal(200000);
-        host.Run(plugin);
+        const Host host = PlayOnBothChannels(plugin, input, {512});
         for (const auto& [time, level] : {std::pair(48000, c.early), {190000, c.late}}) {
             const float* out = &host.outputs[1][time];
             EXPECT_NEAR(*std::max_element(out, out + 4000) / c.input, 0.5 * level, 0.02 * (0.1 + level))
@@ -700,11 +707,7 @@ TEST(GainCompensation, RaisesTheSoundWithoutALeap) {
     TestPlugin plugin;
     plugin.gain = 0.05f;
     plugin.gainCompensation = true;
-    plugin.SetChannelCounts(2, 2);
-    Host host;
-    host.blocks = {512};
-    for (int i = 0; i < 2; ++i) host.inputs[i] = Tone(0, Length), host.outputs[i] = Signal(Length);
-    host.Run(plugin);
+    const Host host = PlayOnBothChannels(plugin, Tone(0, Length), {512});
     const auto peak = [&](int first) {
         const float* out = &host.outputs[0][first];
         return *std::max_element(out, out + Window);
@@ -714,14 +717,10 @@ TEST(GainCompensation, RaisesTheSoundWithoutALeap) {
 }
 
 TEST(GainCompensation, GoesOnInAnotherFormat) {
-    constexpr int Length = 200000;
     TestPlugin plugin;
     plugin.gain = 0.05f;
     plugin.gainCompensation = true;
-    plugin.SetChannelCounts(2, 2);
-    Host host;
-    for (int i = 0; i < 2; ++i) host.inputs[i] = Tone(0, Length), host.outputs[i] = Signal(Length);
-    host.Run(plugin);
+    Host host = PlayOnBothChannels(plugin, Tone(0, 200000));
     const auto playOn = [&] {
         host.Run(plugin);
         return *std::max_element(&host.outputs[0][4800], &host.outputs[0][9600]);
@@ -762,20 +761,16 @@ TEST(GainCompensation, WordsAfterPausesDoNotBurst) {
         TestPlugin plugin;
         plugin.gain = 0;
         plugin.gainCompensation = true;
-        plugin.SetChannelCounts(2, 2);
         int time = 0;
         const auto speaks = [](int time) { return time / Second % 2 == 1 && time > 3 * Second; };
         plugin.process = [&](auto, auto, int count) { // sets in as level detectors do
             plugin.gain += 0.05f * ((speaks(time) ? 0.5f : 0.0f) - plugin.gain);
             time += count;
         };
-        Host host;
-        host.blocks = {64};
         Signal input = Tone(0, Length);
         for (int i = 0; i < Length; ++i)
             if (!goesOn && !speaks(i)) input[i] = 0;
-        for (int i = 0; i < 2; ++i) host.inputs[i] = input, host.outputs[i] = Signal(Length);
-        host.Run(plugin);
+        const Host host = PlayOnBothChannels(plugin, input, {64});
         EXPECT_LT(GetPeak(host.outputs[0]), 0.8) << goesOn;
         EXPECT_GT(*std::max_element(host.outputs[0].end() - Second, host.outputs[0].end()), 0.4) << goesOn;
     }
@@ -786,15 +781,11 @@ TEST(GainCompensation, FarLouderSettingsDoNotBurst) {
     TestPlugin plugin;
     plugin.gain = 0.05f;
     plugin.gainCompensation = true;
-    plugin.SetChannelCounts(2, 2);
     int time = 0;
     plugin.process = [&](auto, auto, int count) {
         if ((time += count) > 3 * Length / 4) plugin.gain = 1;
     };
-    Host host;
-    host.blocks = {2048};
-    for (int i = 0; i < 2; ++i) host.inputs[i] = Tone(0, Length), host.outputs[i] = Signal(Length);
-    host.Run(plugin);
+    const Host host = PlayOnBothChannels(plugin, Tone(0, Length), {2048});
     EXPECT_LT(GetPeak(host.outputs[0]), 2.0);
     EXPECT_NEAR(*std::max_element(host.outputs[0].end() - 4000, host.outputs[0].end()), 0.5, 0.02);
 }
@@ -828,12 +819,9 @@ TEST(GainCompensation, ComparesWhatBelongsTogether) {
     TestPlugin plugin;
     plugin.latency = 20000;
     plugin.gainCompensation = true;
-    plugin.SetChannelCounts(2, 2);
     Signal changing = Tone(0, 100000);
     for (int i = 0; i < 100000; ++i) changing[i] *= i / 15000 % 2 ? 0.2f : 1.0f;
-    Host host;
-    for (int i = 0; i < 2; ++i) host.inputs[i] = changing, host.outputs[i] = Signal(100000);
-    host.Run(plugin);
+    const Host host = PlayOnBothChannels(plugin, changing);
     EXPECT_LT(Difference(host.outputs[0], changing, 20000, 20000), 1e-3);
 }
 
@@ -844,10 +832,7 @@ TEST(GainCompensation, OnlyBurstsThatAreHeardAreHeldBack) {
         TestPlugin plugin;
         plugin.gain = 50;
         plugin.gainCompensation = compensates;
-        plugin.SetChannelCounts(2, 2);
-        Host host;
-        for (int i = 0; i < 2; ++i) host.inputs[i] = Tone(0, Length), host.outputs[i] = Signal(Length);
-        host.Run(plugin);
+        const Host host = PlayOnBothChannels(plugin, Tone(0, Length));
         if (compensates)
             EXPECT_LT(Difference(host.outputs[0], host.inputs[0], 0, Length - 4000), 0.01);
         else

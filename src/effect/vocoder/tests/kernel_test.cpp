@@ -338,6 +338,21 @@ const struct {
      }},
 };
 
+/// What comes out when `move(parameters, bands, first)` changes the settings before each block.
+template<class F> Channels PlayMovingSettings(const Channels& inputs, int block, const F& move) {
+    const int length = int(inputs[0].size());
+    Parameters parameters;
+    VocoderBands bands;
+    Vocoder vocoder(2, 48000, *UsableVariants().back());
+    Channels outputs(2, std::vector<float>(length));
+    for (int first = 0; first < length; first += block) {
+        move(parameters, bands, first);
+        vocoder.Plan(bands, parameters);
+        ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, block);
+    }
+    return outputs;
+}
+
 constexpr int Second = 48000;
 
 Channels MakeLowSines() {
@@ -365,18 +380,13 @@ TEST(VocoderKernel, NothingClicks) {
     const Channels inputs = MakeLowSines();
     for (const auto& change : changes)
         for (const int blocks : {1, 3}) { // faster than old filters fade, and slower
-            Parameters parameters;
-            parameters.ratio = 0.7;
-            VocoderBands bands;
-            Vocoder vocoder(2, 48000, *UsableVariants().back());
-            Channels outputs(2, std::vector<float>(2 * Second));
-            for (int first = 0; first < 2 * Second; first += Block) {
+            const auto move = [&](Parameters& p, VocoderBands& bands, int first) {
+                p.ratio = 0.7;
                 if (first >= Second && first / Block % blocks == 0)
-                    change.move(parameters, bands, first / Block / blocks);
-                vocoder.Plan(bands, parameters);
-                ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, Block);
-            }
-            EXPECT_LT(GetClicks(outputs), -70) << change.name << ", " << blocks;
+                    change.move(p, bands, first / Block / blocks);
+            };
+            EXPECT_LT(GetClicks(PlayMovingSettings(inputs, Block, move)), -70)
+                << change.name << ", " << blocks;
         }
 }
 
@@ -398,20 +408,13 @@ TEST(VocoderKernel, DrawnGainsDoNotClickInShortBlocks) {
 
 /// Such as a modulator's that goes in steps.
 TEST(VocoderKernel, SmallStepsOfFormantsDoNotTick) {
-    constexpr int Block = 32;
     const Channels inputs = MakeLowSines();
     for (const double shift : {2.0, 5.0}) {
-        Parameters parameters;
-        parameters.ratio = 0.7;
-        VocoderBands bands;
-        Vocoder vocoder(2, 48000, *UsableVariants().back());
-        Channels outputs(2, std::vector<float>(2 * Second));
-        for (int first = 0; first < 2 * Second; first += Block) {
-            parameters.formantShift = first / 4800 % 2 ? 0 : -shift;
-            vocoder.Plan(bands, parameters);
-            ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, Block);
-        }
-        EXPECT_LT(GetClicks(outputs), -62) << shift;
+        const auto move = [=](Parameters& p, auto&, int first) {
+            p.ratio = 0.7;
+            p.formantShift = first / 4800 % 2 ? 0 : -shift;
+        };
+        EXPECT_LT(GetClicks(PlayMovingSettings(inputs, 32, move)), -62) << shift;
     }
 }
 
@@ -436,16 +439,9 @@ TEST(VocoderKernel, OtherSettingsDoNotTickWhenTheyWhiten) {
 /// Other bands have little in common with those before: half of each would be a dip of several decibels.
 TEST(VocoderKernel, StepsOfBandsKeepTheLevel) {
     constexpr int Step = 4800, Steps = 80, Window = 240;
-    const Channels inputs = MakeInputs(Step * Steps);
-    Parameters parameters;
-    VocoderBands bands;
-    Vocoder vocoder(2, 48000, *UsableVariants().back());
-    Channels outputs(2, std::vector<float>(Step * Steps));
-    for (int step = 0; step < Steps; ++step) {
-        parameters.bandCount = 32 + step % 2;
-        vocoder.Plan(bands, parameters);
-        ProcessBlock(vocoder, bands, parameters, inputs, outputs, step * Step, Step);
-    }
+    const Channels outputs =
+        PlayMovingSettings(MakeInputs(Step * Steps), Step,
+                           [](Parameters& p, auto&, int first) { p.bandCount = 32 + first / Step % 2; });
     double powers[Step / Window] = {}, mean = 0;
     for (const auto& out : outputs)
         for (int i = Step; i < Step * Steps; ++i) {
@@ -483,16 +479,9 @@ TEST(VocoderKernel, SettlesAsIfNothingHadMoved) {
 
 /// The end of a sound whose number of bands depends on the time.
 template<class F> Channels PlaySweep(int block, int length, int end, const F& getBandCount) {
-    const Channels inputs = MakeInputs(length);
-    Parameters parameters;
-    VocoderBands bands;
-    Vocoder vocoder(2, 48000, *UsableVariants().back());
-    Channels outputs(2, std::vector<float>(length));
-    for (int first = 0; first < length; first += block) {
-        parameters.bandCount = getBandCount(first);
-        vocoder.Plan(bands, parameters);
-        ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, block);
-    }
+    Channels outputs = PlayMovingSettings(MakeInputs(length), block, [&](Parameters& p, auto&, int first) {
+        p.bandCount = getBandCount(first);
+    });
     for (auto& out : outputs) out.erase(out.begin(), out.end() - end);
     return outputs;
 }
@@ -525,18 +514,11 @@ TEST(VocoderKernel, FastSweepsOfBandsAreHeard) {
 
 /// Live, blocks are shorter than in an export.
 TEST(VocoderKernel, FastSweepsOfResonanceAreAsLoudInAllBlocks) {
-    constexpr int Length = 96000;
-    const Channels inputs = MakeInputs(Length);
+    const Channels inputs = MakeInputs(96000);
     const auto getLoudness = [&](int block) {
-        Parameters parameters;
-        VocoderBands bands;
-        Vocoder vocoder(2, 48000, *UsableVariants().back());
-        Channels outputs(2, std::vector<float>(Length));
-        for (int first = 0; first < Length; first += block) {
-            parameters.modulatorResonance = 0.5 - 0.5 * std::cos(2 * M_PI * first / 4800);
-            vocoder.Plan(bands, parameters);
-            ProcessBlock(vocoder, bands, parameters, inputs, outputs, first, block);
-        }
+        const Channels outputs = PlayMovingSettings(inputs, block, [](Parameters& p, auto&, int first) {
+            p.modulatorResonance = 0.5 - 0.5 * std::cos(2 * M_PI * first / 4800);
+        });
         double power = 0;
         for (const float x : outputs[0]) power += x * x;
         return 10 * std::log10(power);
@@ -941,18 +923,12 @@ TEST(VocoderKernel, StepsInVeryLongBlocksDoNotBurst) {
 
 /// The sound would stay halfway until the filters there have faded in.
 TEST(VocoderKernel, StepsThatSpanTwoBlocksArriveAsSoonAsOthers) {
-    constexpr int Length = 24000, Block = 32, Step = 12000, Arrived = Step + 3600;
-    const auto play = [&](double first) {
-        Parameters parameters;
-        parameters.bandCount = 64;
-        VocoderBands bands;
-        Vocoder vocoder(2, 48000, *UsableVariants().back());
-        Channels outputs(2, std::vector<float>(Length));
-        for (int at = 0; at < Length; at += Block) {
-            parameters.formantShift = at < Step ? -12 : at == Step ? first : 12;
-            vocoder.Plan(bands, parameters);
-            ProcessBlock(vocoder, bands, parameters, sound, outputs, at, Block);
-        }
+    constexpr int Step = 12000, Arrived = Step + 3600;
+    const auto play = [](double first) {
+        Channels outputs = PlayMovingSettings(sound, 32, [=](Parameters& p, auto&, int at) {
+            p.bandCount = 64;
+            p.formantShift = at < Step ? -12 : at == Step ? first : 12;
+        });
         for (auto& out : outputs) out = {out.begin() + Arrived, out.begin() + Arrived + 1200};
         return outputs;
     };
@@ -965,22 +941,15 @@ TEST(VocoderKernel, StepsThatSpanTwoBlocksArriveAsSoonAsOthers) {
 
 /// A modulator's step from one mode to another can spend a short block on one between them.
 TEST(VocoderKernel, ModesThatAStepPassesAreNotHeard) {
-    constexpr int Length = 24000, Block = 32, Step = 12000;
+    constexpr int Block = 32, Step = 12000;
     Channels carrierOnly = sound;
     for (int c = 8; c < InputCount; ++c) std::ranges::fill(carrierOnly[c], 0.0f);
     const auto getPeak = [&](VocoderMode between, int blocks) {
-        Parameters parameters;
-        VocoderBands bands;
-        Vocoder vocoder(2, 48000, *UsableVariants().back());
-        Channels outputs(2, std::vector<float>(Length));
-        for (int at = 0; at < Length; at += Block) {
-            parameters.mode = at < Step                    ? VocoderMode::RingModulation
-                              : at < Step + blocks * Block ? between
-                                                           : VocoderMode::Vocoder;
-            vocoder.Plan(bands, parameters);
-            ProcessBlock(vocoder, bands, parameters, carrierOnly, outputs, at, Block);
-        }
-        return Peak(outputs);
+        return Peak(PlayMovingSettings(carrierOnly, Block, [=](Parameters& p, auto&, int at) {
+            p.mode = at < Step                    ? VocoderMode::RingModulation
+                     : at < Step + blocks * Block ? between
+                                                  : VocoderMode::Vocoder;
+        }));
     };
     EXPECT_LT(getPeak(VocoderMode::Inversion, 1), 0.03 * getPeak(VocoderMode::Inversion, 100));
 }
