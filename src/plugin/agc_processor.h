@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/delay.h"
+#include "core/list.h"
 #include "core/relaxed.h"
 #include "core/sliding_sum.h"
 #include "dsp/filters/cascade.h"
@@ -11,11 +11,13 @@ class TwAGCProcessor {
 public:
     static constexpr int MaxChannels = 8;
 
-    /// Starts anew, or `goesOn` with the gain of before. The input counts `latency` samples late, when its
-    /// sound arrives at the output.
-    void Setup(double sampleRate, int channels, int latency, int largestBlock, double averagingTime = 0.4,
-               bool goesOn = false);
+    /// Starts anew, or `goesOn` with the gain of before.
+    void Setup(double sampleRate, int largestBlock, double averagingTime = 0.4, bool goesOn = false);
 
+    /// Forgets what it has heard.
+    void Restart();
+
+    /// What comes out in the same block.
     void MeasureInput(const float* const* inputs, int count, int channels);
     /// In place of `MeasureInput` when there is no input: a fair level for an instrument.
     void AssumeInput(int count);
@@ -34,12 +36,11 @@ private:
 
     void Reserve(int count);
     void Follow(float* const* outputs, int first, int count, int channels);
-    void Measure(Side& side, const float* const* channels, int count, int channelCount, bool delayed);
+    void Measure(Side& side, const float* const* channels, int count, int channelCount);
 
     // What the head and the ear do to the level: a high shelf and a high-pass.
     TwAudioFilters::Filter<double> weighting_[2];
     Side input_, output_;
-    TwAudioFilters::Delay<float> delays_[MaxChannels];
     TwList<float> weighted_;
     int warmUp_ = 0;        // samples during which nothing is made louder
     int leastHeard_ = 0;    // the last of them, which no pause takes away

@@ -152,7 +152,6 @@ TwAudioPlugin::Layout TwAudioPlugin::MakeLayout() {
     for (int i = first; i < std::min(layout.channels, first + mode.inputs); ++i)
         layout.forEffect[i] = channelMode != TwChannelMode::Surround || surroundChannels[i];
     layout.midSide = layout.channels == 2 && mode.midSide;
-    layout.gainCompensation = gainCompensation;
     layout.sampleRate = hostSampleRate_;
     layout.latency = GetLatency();
     layout.effectLatency = GetProcessorLatency();
@@ -180,11 +179,9 @@ void TwAudioPlugin::SetUpLayout() {
             entry.upsampler = std::make_unique<TwUpsampler>();
     }
     Reserve(largestBlock_);
-    if (layout.gainCompensation) {
-        const bool goesOn = before.gainCompensation && before != layout && seam_.HasSounded();
-        agc_.Setup(hostSampleRate_, layout.channels, layout.latency, largestBlock_, gainAveragingTime,
-                   goesOn);
-    }
+    const bool goesOn =
+        std::exchange(compensatesGain_, gainCompensation) && before != layout && seam_.HasSounded();
+    agc_.Setup(hostSampleRate_, largestBlock_, gainAveragingTime, goesOn);
     ceiling_.Reset(hostSampleRate_);
     ClearSignal();
     seam_.Break(layout.latency);

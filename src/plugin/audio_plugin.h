@@ -145,9 +145,10 @@ public:
     int channelMode = TwChannelMode::LeftRight;
     bool surroundChannels[BusStride] = {true, true, true, true, true, true, true, true};
     TwRelaxed<bool> highQualityUpsampling = true;
-    TwRelaxed<bool> gainCompensation = false;
     bool outputsDifference = false; // what the effect adds to its input
-    double gainAveragingTime = 0.4; // seconds over which it compares input and output
+    double gainAveragingTime = 0.4; // seconds over which `gainCompensation` compares input and output
+
+    TwRelaxed<bool> gainCompensation = false; // blocks follow it at once
 
     // Transport, filled in by the host adapter before each block, beside the fields of TwMIDIState.
     bool playing = false, positionJumped = false, playingChanged = false;
@@ -293,9 +294,8 @@ private:
         int hostChannels = 0; // a bus of the host, up to `BusStride`
         int inputBuses = 0, outputBuses = 0;
         int factor = 1;
-        bool forEffect[BusStride] = {}; // the channels that it gets; the others pass
-        bool midSide = false;           // it gets them so
-        bool gainCompensation = false;
+        bool forEffect[BusStride] = {};     // the channels that it gets; the others pass
+        bool midSide = false;               // it gets them so
         double sampleRate = 0.0;            // the host's
         int latency = 0, effectLatency = 0; // the latter at the raised rate
         bool operator==(const Layout&) const = default;
@@ -312,6 +312,7 @@ private:
     } entries_[MaxEntries];
     std::unique_ptr<TwUpsampler::Stage> upsamplerStage_;
     TwAGCProcessor agc_;
+    bool compensatesGain_ = false; // in this block
     TwCeiling ceiling_;
     TwList<float> silence_;
     TwSeam seam_;

@@ -139,7 +139,7 @@ TwString GetChannelModeHelp(int mode) {
 // What the buttons do.
 
 void ProductHeader::CompensateGain(bool on) {
-    const Access access(plugin_, Access::Changing);
+    const Access access(plugin_, Access::Reading); // blocks take it over by themselves
     plugin_.gainCompensation = compensatesGain_ = on;
 }
 

@@ -37,7 +37,8 @@ public:
     /// Whoever reads or writes settings as a whole holds this: presets may arrive by MIDI at any moment.
     /// Accesses may be nested, but never taken by somebody who holds another lock of the plug-in.
     ///
-    /// - `Reading` also serves whoever changes what neither blocks nor the host know, such as texts.
+    /// - `Reading` also serves whoever changes what neither blocks nor the host know, such as texts, or
+    ///   what blocks take over by themselves.
     /// - With `Changing`, nobody uses the settings while they are replaced: blocks that arrive meanwhile go
     ///   on with those before. At the end the sound goes over to the new ones, and a new latency is reported.
     ///   Only another format makes the processing start anew.

@@ -33,11 +33,8 @@ public:
 
 private:
     void Set(bool on) {
-        {
-            const TwLockGuard settings(modulation_.settingsLock); // the host may be saving them
-            modulation_.plugin.gainCompensation = on;
-        }
-        modulation_.plugin.InitProcessing();
+        const TwLockGuard settings(modulation_.settingsLock); // the host may be saving them
+        modulation_.plugin.gainCompensation = on;
     }
 
     TwModulation& modulation_;

@@ -33,6 +33,7 @@ TEST(AudioProcessing, BlocksAllocateNothing) {
                 started = allocations;
                 for (int i = 0; i < 40; ++i) {
                     plugin.bypass = i % 10 == 5;
+                    plugin.gainCompensation = i % 4 > 0;
                     run(1 + 97 * i % 700);
                 }
                 EXPECT_EQ(allocations, started) << factor << ' ' << highQuality << ' ' << mode;

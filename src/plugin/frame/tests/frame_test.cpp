@@ -208,6 +208,19 @@ TEST_F(FrameTest, MakesTheOutputAsLoudAsTheInput) {
     EXPECT_EQ(gain.value, 0.25);
 }
 
+TEST_F(FrameTest, WhatRingsGoesOnWhenGainCompensationIsSwitched) {
+    Frame frame;
+    frame.Effect().echoes = true;
+    for (const bool on : {true, false}) {
+        frame.Process(0.5f);
+        {
+            const Frame::SettingsAccess access(frame, Frame::SettingsAccess::Changing);
+            frame.gainCompensation = on;
+        }
+        EXPECT_EQ(frame.Effect().echo, 0.5f) << on;
+    }
+}
+
 TEST_F(FrameTest, MetersShowWhatPasses) {
     Frame frame;
     frame.Effect().gain.value = 0.5;
