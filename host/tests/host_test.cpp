@@ -165,6 +165,9 @@ TEST(Command, RendersFilesAndKeepsStates) {
         EXPECT_NE(output.find("150 %"), std::string::npos) << output;
         EXPECT_NE(output.find("0.7500  0.5000"), std::string::npos) << output;
     }
+    // The window would open with a new sound and save that.
+    EXPECT_EQ(command({kFake, "--window", "--save-state", state}, output), 1);
+    EXPECT_NE(output.find("exists already"), std::string::npos) << output;
     writeFile(state, {1, 2, 3});
     EXPECT_EQ(command({kFake, "--load-state", state, "--list"}, output), 1);
     writeFile(state, {}); // many plug-ins take this, and sound like new ones
