@@ -165,6 +165,8 @@ TEST(Command, RendersFilesAndKeepsStates) {
         EXPECT_NE(output.find("150 %"), std::string::npos) << output;
         EXPECT_NE(output.find("0.7500  0.5000"), std::string::npos) << output;
     }
+    EXPECT_EQ(command({kFake, carrier, modulator, "-o", folder / "." / "modulator.wav"}, output), 1);
+    EXPECT_EQ(readWav(modulator).frames(), 4000u);
     // The window would open with a new sound and save that.
     EXPECT_EQ(command({kFake, "--window", "--save-state", state}, output), 1);
     EXPECT_NE(output.find("exists already"), std::string::npos) << output;
