@@ -155,6 +155,11 @@ void renderFile(HostedPlugin& plugin, const Session& session, const Options& opt
         out << "The result is silent."
             << (session.modulator.frames() ? "\n"
                                            : " If the plug-in is a vocoder, name a second file: a voice.\n");
+    const double rest = (double(session.modulator.frames()) - double(session.carrier.frames())) / result.rate;
+    if (rest >= 0.05)
+        out << "The carrier ended " << decimals(rest, 1)
+            << " s before the modulator, and so did what a vocoder says.\n"
+               "To make it longer: sox OLD.wav NEW.wav repeat 1\n";
     if (clipped)
         out << "Samples too loud for the file, which were cut: " << clipped
             << "; --format float keeps them.\n";

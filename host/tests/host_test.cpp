@@ -155,6 +155,7 @@ TEST(Command, RendersFilesAndKeepsStates) {
         EXPECT_NE(output.find("Gain: 150"), std::string::npos) << output;
         EXPECT_NE(output.find("100 %"), std::string::npos) << output;
         EXPECT_NE(output.find("peak -2.5 dB"), std::string::npos) << output;
+        EXPECT_EQ(output.find("carrier ended"), std::string::npos) << output;
         const Sound sound = readWav(result);
         ASSERT_EQ(sound.channels.size(), 2u);
         ASSERT_EQ(sound.frames(), 5000u);
@@ -165,8 +166,12 @@ TEST(Command, RendersFilesAndKeepsStates) {
         EXPECT_NE(output.find("150 %"), std::string::npos) << output;
         EXPECT_NE(output.find("0.7500  0.5000"), std::string::npos) << output;
     }
+    writeWav(modulator, {44100, {std::vector<float>(5000 + 44100, 0.5f)}}, SampleFormat::int16);
+    EXPECT_EQ(command({kFake, carrier, modulator, "-o", result}, output), 0);
+    EXPECT_NE(output.find("carrier ended 1.0 s before"), std::string::npos) << output;
+
     EXPECT_EQ(command({kFake, carrier, modulator, "-o", folder / "." / "modulator.wav"}, output), 1);
-    EXPECT_EQ(readWav(modulator).frames(), 4000u);
+    EXPECT_EQ(readWav(modulator).frames(), 49100u);
     // The window would open with a new sound and save that.
     EXPECT_EQ(command({kFake, "--window", "--save-state", state}, output), 1);
     EXPECT_NE(output.find("exists already"), std::string::npos) << output;
