@@ -225,6 +225,10 @@ Options parseOptions(const std::vector<std::string>& arguments) {
     options.modulator = files[2];
     if (!options.carrier.empty() && options.output.empty() && !options.window)
         throw UsageError("Where should the result go? Add --output FILE.wav.");
+    const std::string ending = lowerCase(options.output.extension());
+    if (ending == ".flac" || ending == ".mp3" || ending == ".ogg")
+        throw UsageError("The result is always a WAV file. Name it NEW.wav, and then: sox NEW.wav NEW" +
+                         ending);
     if (options.carrier.empty() && !options.output.empty())
         throw UsageError("What should go through the plug-in? Name a carrier and a modulator WAV file.");
     return options;

@@ -35,7 +35,7 @@ Sound readWav(const std::filesystem::path& path) {
     const Bytes file = readFile(path);
     const auto refuse = [&](const char* why) { return Error(path.string() + " " + why); };
     if (file.size() < 12 || std::memcmp(file.data(), "RIFF", 4) || std::memcmp(&file[8], "WAVE", 4))
-        throw refuse("is not a WAV file.");
+        throw refuse("is not a WAV file. To make one from FLAC and the like: sox OLD.flac NEW.wav");
 
     uint16_t format = 0;
     uint32_t channels = 0, rate = 0;

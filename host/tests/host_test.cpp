@@ -199,6 +199,7 @@ TEST(Command, AnswersWrongArgumentsWithHelp) {
         {{"--nonsense"}, 2, "no option --nonsense"},
         {{kFake, "a.wav", "b.wav"}, 2, "--output"},
         {{kFake, "-o", "c.wav"}, 2, "carrier"},
+        {{kFake, "a.wav", "-o", "c.FLAC"}, 2, "always a WAV file"},
         {{kFake, "a", "b", "c", "d"}, 2, "one file too many"},
         {{kFake, "--list", "--set"}, 2, "--set needs a value"},
         {{kFake, "--list=3"}, 2, "takes no value"},
