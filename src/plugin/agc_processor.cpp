@@ -10,10 +10,12 @@
 
 namespace {
 
+constexpr double Silence = 1e-6; // a power
+
 /// Between words the output is silent, even if the input goes on. If that counted, the next word would begin
 /// far too loud. An output that is soft because its input is soft is no pause.
 bool IsPause(double input, double output) {
-    constexpr double Silence = 1e-6, FarAbove = 1e4; // powers
+    constexpr double FarAbove = 1e4;
     return output < Silence && (input < Silence || input > FarAbove * output);
 }
 
@@ -87,13 +89,15 @@ void TwAGCProcessor::Follow(float* const* outputs, int first, int count, int cha
     };
     const double inputNow = mean(input_);
     const bool isPause = IsPause(inputNow, mean(output_));
-    if (!isPause)
+    // A voice that is let through, or an echo, goes on while the synthesizer is silent.
+    const bool compares = !isPause && input_.recent > Silence;
+    if (compares)
         for (Side* side : {&input_, &output_}) side->heard.AddBlock(side->power.begin() + first, count);
     const double input = input_.heard.Mean(), output = output_.heard.Mean();
     double gain = output < 1e-10 ? 1.0 : std::clamp(std::sqrt(input / output), 0.01, 100.0);
     if (warmUp_ > 0) {
         gain = std::min(gain, 1.0);
-        warmUp_ = std::max(warmUp_ - count, isPause ? std::min(warmUp_, leastHeard_) : 0);
+        warmUp_ = std::max(warmUp_ - count, compares ? 0 : std::min(warmUp_, leastHeard_));
     }
     gain_ = gain;
     if (warmUp_ == 0) mostGain_ = std::min(mostGain_ * std::exp2(4.0 * count / leastHeard_), 100.0);
@@ -103,7 +107,7 @@ void TwAGCProcessor::Follow(float* const* outputs, int first, int count, int cha
     // meant.
     constexpr double Outstanding = 8.0;
     const double most = Outstanding * std::max(input, input_.recent);
-    if (!isPause && gain * gain * output_.recent > most) {
+    if (!isPause && input > 0.0 && gain * gain * output_.recent > most) {
         gain = std::max(std::sqrt(most / output_.recent), 0.01);
         if (applied_ > 2.0 * gain) applied_ = gain;
         way = std::min(count, 16); // a small step at once would only click

@@ -776,6 +776,30 @@ TEST(GainCompensation, WordsAfterPausesDoNotBurst) {
     }
 }
 
+/// A voice that the effect lets through, with a synthesizer that plays now and then.
+TEST(GainCompensation, VoicesGoOnWhileTheInputRests) {
+    constexpr int Second = 48000, Length = 8 * Second;
+    TestPlugin plugin;
+    plugin.sideGain = 0.5f;
+    plugin.gainCompensation = true;
+    plugin.SetChannelCounts(2, 2);
+    Host host;
+    host.blocks = {512};
+    Signal chords = Tone(0, Length);
+    for (int i = 0; i < Length; ++i)
+        if (i / Second % 4 < 2) chords[i] = 0;
+    for (int i = 0; i < 2; ++i) {
+        host.inputs[i] = chords;
+        host.inputs[TwAudioPlugin::BusStride + i] = Tone(1, Length);
+        host.outputs[i] = Signal(Length);
+    }
+    host.Run(plugin);
+    for (const int second : {0, 1, 4, 5}) {
+        const float* out = &host.outputs[0][second * Second + Second / 2];
+        EXPECT_NEAR(*std::max_element(out, out + Second / 4), 0.25, 0.06) << second;
+    }
+}
+
 TEST(GainCompensation, FarLouderSettingsDoNotBurst) {
     constexpr int Length = 200000;
     TestPlugin plugin;
