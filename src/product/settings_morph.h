@@ -32,5 +32,6 @@ private:
         double corner[Corners];
         bool isHeld = false;
     };
-    std::vector<Values> values_; // of each host parameter
+    std::vector<Values> values_;   // of each host parameter
+    std::vector<int> pointCounts_; // of each curve: the most that a corner has
 };

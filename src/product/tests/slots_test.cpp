@@ -1,6 +1,7 @@
 #include "core/random.h"
 #include "core/tests/print.h"
 #include "core/thread.h"
+#include "dsp/curves/envelope_computer.h"
 #include "io/configuration.h"
 #include "plugin/tests/silent_host.h"
 #include "product/settings_morph.h"
@@ -531,6 +532,44 @@ TEST_F(Slots, MorphBetweenTheirOwnValues) {
     EXPECT_TRUE(modulator.IsActive());
     modulator.SetEnabled(false);
     EXPECT_NEAR(plugin.GetParameter(0), 0.44, 1e-9);
+}
+
+// However many points each of them has, and wherever the morph begins.
+TEST_F(Slots, MorphBetweenCurves) {
+    TestProduct plugin;
+    TwEnvelope& curve = *static_cast<TwEnvelope*>(plugin.effect.info.specials[0].value);
+    const auto draw = [&] {
+        TwEnvelopeComputer computer;
+        computer.Build(curve);
+        std::vector<double> values(21);
+        computer.Render(values.data(), 0.0, 0.05, int(values.size()));
+        return values;
+    };
+    std::vector<double> drawn[4];
+    for (int slot = 0; slot < 4; ++slot) {
+        plugin.SelectSlot(slot);
+        for (int i = 1; i <= slot; ++i) {
+            auto point = std::make_unique<TwEnvelopePoint>();
+            point->x = 0.2 * i;
+            point->y = curve.minY + (curve.maxY - curve.minY) * (i % 2 ? 0.9 : 0.4);
+            curve.points.Insert(i, std::move(point));
+        }
+        drawn[slot] = draw();
+    }
+    for (const int start : {0, 3, 4}) {
+        plugin.SelectSlot(start);
+        const std::string before = SaveState(plugin);
+        {
+            TwSettingsMorph morph(plugin);
+            for (const int slot : {1, 3, 0, 2}) {
+                morph.Apply(slot % 2, slot / 2);
+                const std::vector<double> blend = draw();
+                for (size_t i = 0; i < blend.size(); ++i)
+                    EXPECT_NEAR(blend[i], drawn[slot][i], 1e-6) << start << " to " << slot << ", " << i;
+            }
+        }
+        EXPECT_EQ(SaveState(plugin), before);
+    }
 }
 
 // Hosts load projects at any moment, and MIDI brings presets and other slots.
