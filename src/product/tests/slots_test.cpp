@@ -572,6 +572,36 @@ TEST_F(Slots, MorphBetweenCurves) {
     }
 }
 
+// Hosts record all that the morph changes, and play it back in the order of the parameters.
+TEST_F(Slots, MorphLeavesAloneWhatMovesOtherParameters) {
+    TestProduct plugin, playback;
+    for (const bool isFirst : {true, false}) {
+        plugin.SelectSlot(isFirst ? 0 : 1);
+        const TwString moved = TwString::Literal(isFirst ? "Effects - Whitening" : "Panorama");
+        for (TwModulationDriver* driver :
+             std::initializer_list<TwModulationDriver*>{&plugin.modulators[0], &plugin.multiParameters[0]}) {
+            const TwModulationDriver::Access access(*driver);
+            driver->targets[0].enabled = true;
+            driver->targets[0].parameterName = moved;
+            driver->targets[0].parameter = plugin.Find(moved);
+            driver->targets[0].range[0] = isFirst ? 0.2 : 0.4;
+        }
+        plugin.SetParameter(plugin.multiParameters[0].value.adapter->firstIndex, isFirst ? 0.7 : 0.5);
+        plugin.Set("Effects - Whitening", isFirst ? 0.6 : 0.9);
+    }
+    plugin.SelectSlot(0);
+    LoadState(playback, SaveState(plugin));
+    TwSettingsMorph morph(plugin);
+    morph.Apply(1.0, 0.0);
+    const auto getRange = [](TestProduct& from) { return from.modulators[0].hostRanges[0][0].Current(); };
+    EXPECT_NEAR(getRange(plugin), 0.2, 1e-6) << "the range of another parameter";
+    for (int i = 0; i < plugin.GetParameterCount(); ++i)
+        if (const double value = plugin.GetParameter(i); std::fabs(value - playback.GetParameter(i)) > 1e-5)
+            playback.SetParameter(i, value);
+    EXPECT_NEAR(plugin.GetParameter(plugin.Find("Effects - Whitening")), 0.9, 1e-6);
+    EXPECT_NEAR(playback.GetParameter(playback.Find("Effects - Whitening")), 0.9, 1e-6);
+}
+
 // Hosts load projects at any moment, and MIDI brings presets and other slots.
 TEST_F(Slots, WhatIsLoadedEndsTheMorph) {
     TestProduct plugin, project;
