@@ -270,7 +270,9 @@ MultiParameterStrip::MultiParameterStrip(TwControl* parent, TwFrame& frame, cons
             "then activates the learning mode. After that every parameter you touch will be associated to "
             "the multiparameter, including the range you moved. Click a switch twice, and type both ends of "
             "a value: a single click or entry has no range, and is not learned, nor is what a MIDI "
-            "controller moves. Learning mode is then stopped by clicking the multiparameter button."));
+            "controller moves. Learning mode is then stopped by clicking the multiparameter button. Its "
+            "slider raises all that it has learned: click its name, and tick <reference>Invert</reference> "
+            "for those that should fall."));
         row->AppendControl(item.button);
         TwButton* const pencil = AddPencil(
             item,
