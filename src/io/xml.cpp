@@ -116,6 +116,17 @@ TwString TwXMLItem::GetRequiredAttribute(const TwString& name) const {
     return attribute->value;
 }
 
+int32_t TwXMLItem::GetIntAttribute(const TwString& name, int32_t defaultValue) const {
+    const TwAttribute* attribute = FindAttribute(name);
+    return attribute ? int32_t(std::clamp<int64_t>(attribute->value.ToInt64(), INT32_MIN, INT32_MAX))
+                     : defaultValue;
+}
+
+double TwXMLItem::GetDoubleAttribute(const TwString& name, double defaultValue) const {
+    const TwAttribute* attribute = FindAttribute(name);
+    return attribute ? TwNumberFormat::ParseDouble(attribute->value) : defaultValue;
+}
+
 TwString TwXMLItem::GetCachedAttribute() const {
     if (!foundAttribute_)
         throw TwException(

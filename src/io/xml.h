@@ -58,6 +58,9 @@ public:
     bool HasAttribute(const TwString& name);
     TwString GetAttribute(const TwString& name, const TwString& defaultValue = {}) const;
     TwString GetRequiredAttribute(const TwString& name) const;
+    /// Longer numbers count as the nearest one.
+    int32_t GetIntAttribute(const TwString& name, int32_t defaultValue) const;
+    double GetDoubleAttribute(const TwString& name, double defaultValue) const;
     TwString GetCachedAttribute() const;
 
     // Subitems. Of several with the same name the first is found.

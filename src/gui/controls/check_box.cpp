@@ -74,8 +74,7 @@ bool TwCheckBox::SaveState(TwXMLItem& state) {
 
 void TwCheckBox::RestoreState(const TwXMLItem& state) {
     TwControlContent::RestoreState(state);
-    const TwAttribute* const check = state.FindAttribute("check");
-    state_.Set(int32_t(std::clamp<int64_t>(check ? check->value.ToInt64() : defaultState, Off, Grayed)));
+    state_.Set(std::clamp<int32_t>(state.GetIntAttribute("check", defaultState), Off, Grayed));
     if (group_ && GetState() != Off) group_->Select(this);
 }
 

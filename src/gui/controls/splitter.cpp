@@ -179,10 +179,10 @@ bool TwSplitter::SaveState(TwXMLItem& state) {
 void TwSplitter::RestoreState(const TwXMLItem& state) {
     TwPanel::RestoreState(state);
     const auto restore = [&](const TwString& name, TwTracks& tracks) {
-        for (size_t i = 0; i < tracks.tracks.size(); ++i) {
-            const TwAttribute* const size = state.FindAttribute(name + TwString::FromInt64(int64_t(i)));
-            if (size) tracks.tracks[i].size = std::clamp(TwNumberFormat::ParseDouble(size->value), 0.0, 1e6);
-        }
+        int i = 0;
+        for (auto& track : tracks.tracks)
+            track.size =
+                std::clamp(state.GetDoubleAttribute(name + TwString::FromInt32(i++), track.size), 0.0, 1e6);
     };
     restore("row", grid_->rows);
     restore("columns", grid_->columns);

@@ -208,7 +208,7 @@ void TwFileDialog::RestoreState(const TwXMLItem& state) {
     if (const TwXMLItem* const selector = state.GetSubItem("Selector")) selector_->RestoreState(*selector);
     if (const TwXMLItem* const custom = state.GetSubItem("Custom"); custom && custom_)
         custom_->RestoreState(*custom);
-    choice_.SetType(int(std::clamp<int64_t>(state.GetAttribute("filterindex").ToInt64(), 0, INT_MAX)));
+    choice_.SetType(std::max(state.GetIntAttribute("filterindex", 0), 0));
     ApplyType();
     selector_->ChangeToFolder(hasFolder_ ? folder : state.GetAttribute("Path"));
     path_->ReplaceText(selector_->GetDirectory());

@@ -219,6 +219,5 @@ bool TwTabSet::SaveState(TwXMLItem& state) {
 
 void TwTabSet::RestoreState(const TwXMLItem& state) {
     TwControl::RestoreState(state);
-    if (const TwAttribute* const selected = state.FindAttribute("selected"))
-        SetSelected(int(std::clamp<int64_t>(selected->value.ToInt64(), 0, INT32_MAX)));
+    if (state.FindAttribute("selected")) SetSelected(std::max(state.GetIntAttribute("selected", 0), 0));
 }

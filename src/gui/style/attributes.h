@@ -31,8 +31,7 @@ template<class Name> void ReadLength(const TwXMLItem& item, const Name& name, in
 
 /// Text that is no number counts as 0.
 template<class T> void ReadFraction(const TwXMLItem& item, const char* name, T& field) {
-    if (const TwAttribute* attribute = item.FindAttribute(TwString::Literal(name)))
-        field = T(std::clamp(TwNumberFormat::ParseDouble(attribute->value), -1e4, 1e4));
+    field = T(std::clamp(item.GetDoubleAttribute(TwString::Literal(name), field), -1e4, 1e4));
 }
 
 template<class T>
