@@ -63,12 +63,6 @@ private:
     TwController& GetController() const;
     TwNoteController& GetNote() const;
 
-    /// The assignment that was switched on last, and its parameter's value then. Some users teach a knob
-    /// first, which moves that parameter, and only then choose the one that they want.
-    struct {
-        const TwMIDIAssignment* assignment = nullptr;
-        double value = 0.0;
-    } switchedOn_;
     TwFrame& frame_;
     const int attached_;
     TwPresetBar presetBar_;
