@@ -6,11 +6,7 @@
 #include "gui/core/style.h"
 #include "gui/core/styled_drawer.h"
 
-namespace {
-
 using Event = TwSystemEvent;
-
-} // namespace
 
 // The slider.
 
