@@ -16,19 +16,6 @@
 #include "values/list_value.h"
 #include "values/number_kinds.h"
 
-namespace {
-
-const TwStringList& GetSourceNames() {
-    static const TwStringList names = [] {
-        TwStringList result;
-        for (int i = 0; i < TwMIDISource::Count; ++i) result.Append(TwMIDISource::GetName(i));
-        return result;
-    }();
-    return names;
-}
-
-} // namespace
-
 /// An assignment in its list.
 class MIDIWindow::Row final : public TwItem {
 public:
@@ -75,6 +62,7 @@ MIDIWindow::MIDIWindow(TwWindow& owner, TwFrame& frame, int attached)
     TwOkCancelButtonBar(this, false);
     frame.StopMIDILearning();
     frame.midiControllers.ForgetMoves();
+    for (int i = 0; i < TwMIDISource::Count; ++i) sourceNames_.Append(TwMIDISource::GetName(i));
     auto* const scroller = new TwScroller(this, "scroller", TwScroller::NoBars);
     SetClientControl(scroller);
     AddControllers(scroller->GetContainer());
@@ -278,7 +266,7 @@ void MIDIWindow::AddSource(TwPanel* panel, std::function<TwMIDISource&()> source
                     "others hold is still on when the first letter comes back.<p>A pitch-bend goes back to "
                     "its middle when another letter comes. That of a fader stays: leave it away from the "
                     "middle until <reference>Learn</reference> is off.",
-                    LinkAsItIs<TwValueList>(&number, GetSourceNames()));
+                    LinkAsItIs<TwValueList>(&number, sourceNames_));
 }
 
 TwControlValue* MIDIWindow::AddTracker(TwPanel* panel, Section& section, const TwString& name,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/string_list.h"
 #include "editor/parameters/form.h"
 #include "gui/core/panels.h"
 #include "gui/presets/preset_bar.h"
@@ -66,6 +67,7 @@ private:
     TwFrame& frame_;
     const int attached_;
     TwPresetBar presetBar_;
+    TwStringList sourceNames_;
     Section controllers_, notes_;
     std::deque<FunctionLink> fields_; // settings of whatever is selected; outlive their controls
     std::vector<TwControlValue*> values_;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/string_list.h"
 #include "editor/parameters/form.h"
 #include "effect/ombrel_effect.h"
 #include "plugin/ui_link.h"
@@ -36,6 +37,7 @@ private:
                             }};
     FunctionLink enabled_{[this] { return bool(effect_.bands.curveEnabled[effect_.selectedCurve]); },
                           [this](double on) { Enable(on != 0); }};
+    TwStringList names_; // of the curves
     int shownCurve_ = -1;
     uint32_t shownLoad_ = 0;
     TwSelector* selector_;
