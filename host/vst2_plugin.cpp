@@ -189,11 +189,6 @@ private:
                                  float) {
         // During its creation a plug-in already asks, and we do not know it yet.
         auto* self = effect ? static_cast<Vst2Plugin*>(effect->user) : nullptr;
-        const auto answer = [ptr](const char* text) -> intptr_t {
-            if (!ptr) return 0;
-            std::strcpy(static_cast<char*>(ptr), text);
-            return 1;
-        };
         switch (opcode) {
         case audioMasterVersion: return kVstVersion;
         case audioMasterGetTime: return self && self->timeKnown ? reinterpret_cast<intptr_t>(&self->time) : 0;
@@ -202,7 +197,9 @@ private:
         case audioMasterGetCurrentProcessLevel:
             return self && self->quirks.live ? kVstProcessLevelRealtime : kVstProcessLevelOffline;
         case audioMasterGetVendorString:
-        case audioMasterGetProductString: return answer("ombrel-host");
+        case audioMasterGetProductString:
+            if (ptr) std::strcpy(static_cast<char*>(ptr), "ombrel-host");
+            return ptr != nullptr;
         case audioMasterIOChanged:
         case audioMasterProcessEvents:
         case audioMasterWantMidi: return 1;

@@ -19,11 +19,6 @@ tresult HostApplication::createInstance(const TUID&, const TUID&, void** object)
     return kNoInterface;
 }
 
-size_t MemoryStream::piece(int32_t size) const {
-    const int32_t most = quirks.streamPiece > 0 ? quirks.streamPiece : size;
-    return size_t(std::clamp(size, 0, std::max(most, 0)));
-}
-
 tresult PlugFrame::resizeView(IPlugView* view, ViewRect* size) {
     if (!size || !resize) return kInvalidArgument;
     resize({size->right - size->left, size->bottom - size->top});
@@ -58,7 +53,8 @@ void PlugFrame::idle() {
 
 tresult MemoryStream::read(void* buffer, int32_t size, int32_t* sizeRead) {
     if (quirks.brokenStream) return kInternalError;
-    const size_t count = std::min(piece(size), bytes.size() - position);
+    if (quirks.streamPiece > 0) size = std::min(size, quirks.streamPiece);
+    const size_t count = std::min(size_t(std::max(size, 0)), bytes.size() - position);
     if (count) std::memcpy(buffer, &bytes[position], count);
     position += count;
     if (sizeRead) *sizeRead = int32_t(count);

@@ -57,8 +57,6 @@ public:
     Bytes bytes;
 
 private:
-    size_t piece(int32_t size) const;
-
     const Quirks& quirks;
     size_t position = 0;
 };

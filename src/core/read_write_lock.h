@@ -3,6 +3,7 @@
 #include "core/object.h"
 
 #include "platform/lock.h"
+#include "platform/not_copied.h"
 #include "platform/thread.h"
 
 #include <cstdint>
@@ -40,15 +41,13 @@ private:
 
 /// Holds such an object until the block ends, or nothing when there is none. Throws "Could not acquire
 /// emulated synchronization object." when the time runs out first.
-class TwSynchronizationGuard {
+class TwSynchronizationGuard : platform::NotCopied {
 public:
     TwSynchronizationGuard(TwSynchronizationObject* object, uint32_t mode,
                            uint32_t timeout = TwSynchronizationObject::NoLimit);
     ~TwSynchronizationGuard() {
         if (object_) TwSynchronizationObject::Release(*object_, mode_);
     }
-    TwSynchronizationGuard(const TwSynchronizationGuard&) = delete;
-    TwSynchronizationGuard& operator=(const TwSynchronizationGuard&) = delete;
 
 private:
     TwSynchronizationObject* object_;

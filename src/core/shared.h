@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/not_copied.h"
+
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
@@ -123,12 +125,10 @@ private:
 
 /// Counts a routine as running until the block ends, however it ends. A routine that finds its counter above
 /// zero on entry has been called from within itself.
-class TwCounterGuard {
+class TwCounterGuard : platform::NotCopied {
 public:
     explicit TwCounterGuard(int& counter) noexcept : counter_(counter) { ++counter_; }
     ~TwCounterGuard() { --counter_; }
-    TwCounterGuard(const TwCounterGuard&) = delete;
-    TwCounterGuard& operator=(const TwCounterGuard&) = delete;
 
 private:
     int& counter_;

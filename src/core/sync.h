@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/lock.h"
+#include "platform/not_copied.h"
 
 #include <cstdint>
 
@@ -38,7 +39,7 @@ private:
 
 /// Holds a lock until the block ends. Throws "Could not acquire mutex." when the time runs out first; without
 /// a synchronizer it does nothing.
-class TwLockGuard {
+class TwLockGuard : platform::NotCopied {
 public:
     explicit TwLockGuard(TwSynchronizer& lock, uint32_t timeout = TwSynchronizer::NoLimit)
         : TwLockGuard(&lock, timeout) {}
@@ -46,8 +47,6 @@ public:
     ~TwLockGuard() {
         if (lock_) lock_->Unlock();
     }
-    TwLockGuard(const TwLockGuard&) = delete;
-    TwLockGuard& operator=(const TwLockGuard&) = delete;
 
 private:
     TwSynchronizer* lock_;
@@ -55,14 +54,12 @@ private:
 
 /// Holds the library-wide lock, which guards event handlers, pending events and other registries. Keep it for
 /// short list operations only and never while calling anybody's handler: the audio thread takes it, too.
-class TwGlobalLockGuard {
+class TwGlobalLockGuard : platform::NotCopied {
 public:
     TwGlobalLockGuard();
     ~TwGlobalLockGuard() {
         if (held_) Unlock();
     }
-    TwGlobalLockGuard(const TwGlobalLockGuard&) = delete;
-    TwGlobalLockGuard& operator=(const TwGlobalLockGuard&) = delete;
 
     /// Lets go for a while within the block.
     void Unlock() {

@@ -6,6 +6,7 @@
 #include "core/file.h"
 #include "core/module_services.h"
 #include "io/resources.h"
+#include "platform/not_copied.h"
 
 /// The program's resources, its data folders, and its services to other modules.
 ///
@@ -50,12 +51,10 @@ void InitializeLibrary();
 void DestroyModuleInstance();
 
 /// Keeps the module object alive. Throws when there is none to be had.
-class TwModuleUser {
+class TwModuleUser : platform::NotCopied {
 public:
     TwModuleUser();
     ~TwModuleUser();
-    TwModuleUser(const TwModuleUser&) = delete;
-    TwModuleUser& operator=(const TwModuleUser&) = delete;
 };
 
 /// Exported for another module built on this library that has loaded this one: both use its memory functions

@@ -2,6 +2,8 @@
 // programs in those named after them. Nothing outside this folder calls the system.
 #pragma once
 
+#include "platform/not_copied.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <string>
@@ -12,7 +14,7 @@ namespace platform {
 
 // An open file with a buffer of its own, for reading and writing in any order. Only ordinary files open: a
 // pipe or a device could keep the caller waiting for ever.
-class File {
+class File : NotCopied {
 public:
     enum class Mode {
         read,   // the file must exist
@@ -23,8 +25,6 @@ public:
 
     File() = default;
     ~File() { close(); }
-    File(const File&) = delete;
-    File& operator=(const File&) = delete;
 
     bool open(const std::string& path, Mode mode);
     bool isOpen() const { return descriptor_ >= 0; }
@@ -61,12 +61,10 @@ bool saveFile(const std::string& path, const void* data, std::size_t size);
 // Keeps other processes, and other holders in this one, from doing something at the same time. Lock a small
 // file beside the one it is about: a file that is saved by saveFile() is another one after each save. The
 // lock ends with its holder, also when that crashes.
-class FileLock {
+class FileLock : NotCopied {
 public:
     FileLock() = default;
     ~FileLock() { unlock(); }
-    FileLock(const FileLock&) = delete;
-    FileLock& operator=(const FileLock&) = delete;
 
     // Creates the file when it is missing; it stays. False when the time limit has passed.
     bool lock(const std::string& path, std::int64_t limitInMilliseconds);

@@ -1,16 +1,16 @@
 #pragma once
 
+#include "platform/not_copied.h"
+
 #include <string>
 
 namespace platform {
 
 // A dynamic library that this object keeps loaded.
-class DynamicLibrary {
+class DynamicLibrary : NotCopied {
 public:
     DynamicLibrary() = default;
     ~DynamicLibrary() { close(); }
-    DynamicLibrary(const DynamicLibrary&) = delete;
-    DynamicLibrary& operator=(const DynamicLibrary&) = delete;
 
     // On failure, the reason is in errorText.
     bool open(const std::string& path, std::string& errorText);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/not_copied.h"
+
 #include <atomic>
 #include <cstdint>
 #include <mutex>
@@ -13,13 +15,11 @@ namespace platform {
 //
 // It is ready before any constructor has run and still works while static objects are destroyed, so it can
 // guard them. It fits std::lock_guard and std::unique_lock.
-class Lock {
+class Lock : NotCopied {
 public:
     constexpr Lock() {
         if (!std::is_constant_evaluated()) prepare();
     }
-    Lock(const Lock&) = delete;
-    Lock& operator=(const Lock&) = delete;
 
     void lock() {
         if (state_.load(std::memory_order_acquire) != State::ready) prepare();
@@ -47,12 +47,10 @@ using LockGuard = std::lock_guard<Lock>;
 
 // Lets threads sleep until another one has changed what a Lock guards. The caller holds that lock, once
 // only, while it waits, and tests what it waits for in a loop.
-class Condition {
+class Condition : NotCopied {
 public:
     constexpr Condition() = default;
     ~Condition() { pthread_cond_destroy(&handle_); }
-    Condition(const Condition&) = delete;
-    Condition& operator=(const Condition&) = delete;
 
     void wait(Lock& held) { pthread_cond_wait(&handle_, &held.handle_); }
     // The deadline is a time of milliseconds() in clock.h. Returns false when it has passed.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/not_copied.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -27,14 +29,12 @@ private:
 
 // A TCP connection to a server. No call waits longer than its time limit, and a partner that disappears is
 // an error, not a signal to the process.
-class Socket {
+class Socket : NotCopied {
 public:
     enum Result : std::ptrdiff_t { failed = -1, timedOut = -2 };
 
     Socket() = default;
     ~Socket() { close(); }
-    Socket(const Socket&) = delete;
-    Socket& operator=(const Socket&) = delete;
 
     bool create(); // closes what was open
     bool isOpen() const { return descriptor_ >= 0; }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/not_copied.h"
+
 #include <atomic>
 #include <cstdint>
 #include <functional>
@@ -9,12 +11,10 @@ namespace platform {
 
 // One thread of our own. Whoever starts it joins it before the object goes, and before the module that
 // holds its code can be unloaded. What runs on it must not throw.
-class Thread {
+class Thread : NotCopied {
 public:
     Thread() = default;
     ~Thread() { join(); }
-    Thread(const Thread&) = delete;
-    Thread& operator=(const Thread&) = delete;
 
     // False when the system has no thread left. It must not be running already.
     bool start(std::function<void()> work);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/not_copied.h"
+
 #include <cstdint>
 #include <pthread.h>
 
@@ -7,12 +9,10 @@ namespace platform {
 
 // A lock that its holder may take again and that others wait for up to a time limit. When its holder has
 // ended without giving it back, the next thread gets it.
-class TimedLock {
+class TimedLock : NotCopied {
 public:
     TimedLock();
     ~TimedLock() { pthread_mutex_destroy(&handle_); }
-    TimedLock(const TimedLock&) = delete;
-    TimedLock& operator=(const TimedLock&) = delete;
 
     // The deadline is a time of milliseconds() in clock.h, INT64_MAX for none. Returns false when it has
     // passed.

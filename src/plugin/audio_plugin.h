@@ -8,6 +8,7 @@
 #include "core/relaxed.h"
 #include "core/sync.h"
 #include "effect/base/plugin.h"
+#include "platform/not_copied.h"
 #include "plugin/agc_processor.h"
 #include "plugin/ceiling.h"
 #include "plugin/channel_mode.h"
@@ -167,12 +168,10 @@ public:
     };
     /// Holds locks B and C while many settings are replaced together. Blocks that arrive meanwhile go on with
     /// what the effect remembers of those before. Whoever has one must not take `SetupLocks`.
-    class Replacement {
+    class Replacement : platform::NotCopied {
     public:
         explicit Replacement(TwAudioPlugin& plugin);
         ~Replacement();
-        Replacement(const Replacement&) = delete;
-        Replacement& operator=(const Replacement&) = delete;
 
     private:
         TwAudioPlugin& plugin_;
@@ -182,12 +181,10 @@ public:
 
     /// What a block holds, for everything on the audio thread that changes what the block reads. False while
     /// the plug-in is being set up or its settings are replaced: keep the change for the next block then.
-    class BlockLocks {
+    class BlockLocks : platform::NotCopied {
     public:
         explicit BlockLocks(TwAudioPlugin& plugin);
         ~BlockLocks();
-        BlockLocks(const BlockLocks&) = delete;
-        BlockLocks& operator=(const BlockLocks&) = delete;
         explicit operator bool() const { return ownsSettings_; }
         /// Whether there can be a block at all.
         bool OwnsProcessing() const { return ownsProcessing_; }

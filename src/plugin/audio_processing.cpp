@@ -1,6 +1,7 @@
 #include "plugin/audio_plugin.h"
 
 #include "core/exception.h"
+#include "platform/not_copied.h"
 #include "prims/sse.h"
 
 #include <algorithm>
@@ -16,15 +17,13 @@ namespace {
 
 /// Denormal numbers cost a hundred times as much as others, and some hosts trap invalid operations. This sets
 /// the processor up for audio and gives the host its own mode back.
-class AudioFloatMode {
+class AudioFloatMode : platform::NotCopied {
 public:
     AudioFloatMode() : before_(_mm_getcsr()) {
         constexpr unsigned DenormalsAreZero = 0x0040;
         _mm_setcsr(_MM_MASK_MASK | _MM_ROUND_NEAREST | _MM_FLUSH_ZERO_ON | DenormalsAreZero);
     }
     ~AudioFloatMode() { _mm_setcsr(before_); }
-    AudioFloatMode(const AudioFloatMode&) = delete;
-    AudioFloatMode& operator=(const AudioFloatMode&) = delete;
 
 private:
     const unsigned before_;

@@ -2,6 +2,7 @@
 
 #include "core/list.h"
 #include "core/relaxed.h"
+#include "platform/not_copied.h"
 
 #include <cstdint>
 #include <functional>
@@ -22,7 +23,7 @@ struct TwMIDINote {
 /// Something that listens to MIDI: it gets what its parent gets, for the channels it listens to, and hands it
 /// on to its own children. All of it happens on the audio thread, between or within blocks. The children are
 /// connected before the first message arrives.
-class TwMIDIProcessorBase {
+class TwMIDIProcessorBase : platform::NotCopied {
 public:
     virtual void ProcessNote(const TwMIDINote& note);
     /// Reaches every child, whatever it listens to.
@@ -47,8 +48,6 @@ public:
 protected:
     TwMIDIProcessorBase() = default;
     ~TwMIDIProcessorBase() = default;
-    TwMIDIProcessorBase(const TwMIDIProcessorBase&) = delete;
-    TwMIDIProcessorBase& operator=(const TwMIDIProcessorBase&) = delete;
 
     /// For those that listen to the channel.
     template<class F, class... Arguments>

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gui/controls/content_control.h"
+#include "platform/not_copied.h"
 #include "values/linked_value.h"
 
 class TwCheckBoxGroup;
@@ -43,12 +44,10 @@ private:
 };
 
 /// Check boxes of which one is on. It has to outlive none of them, and they need not outlive it.
-class TwCheckBoxGroup {
+class TwCheckBoxGroup : platform::NotCopied {
 public:
     TwCheckBoxGroup() = default;
     ~TwCheckBoxGroup();
-    TwCheckBoxGroup(const TwCheckBoxGroup&) = delete;
-    TwCheckBoxGroup& operator=(const TwCheckBoxGroup&) = delete;
 
     /// Goes off when another one is on.
     void Add(TwCheckBox& box);

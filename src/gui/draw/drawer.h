@@ -8,6 +8,7 @@
 #include "gui/draw/alpha_mask.h"
 #include "gui/draw/bitmap.h"
 #include "gui/draw/std_items.h"
+#include "platform/not_copied.h"
 
 #include <span>
 
@@ -147,14 +148,12 @@ void DrawRaised(TwDrawer& drawer, const TwRect& rect, TwColor color, int steps =
                 TwColorOp op = TwColorOp::Alphablend);
 
 /// Narrows the clip rectangle for the rest of a scope.
-class TwDrawerClipGuard {
+class TwDrawerClipGuard : platform::NotCopied {
 public:
     explicit TwDrawerClipGuard(TwDrawer& drawer) : drawer_(drawer), saved_(drawer.GetClipRect()) {}
     TwDrawerClipGuard(TwDrawer& drawer, const TwRect& area) : TwDrawerClipGuard(drawer) {
         drawer.SetClipRect(saved_.Intersect(area));
     }
-    TwDrawerClipGuard(const TwDrawerClipGuard&) = delete;
-    TwDrawerClipGuard& operator=(const TwDrawerClipGuard&) = delete;
     ~TwDrawerClipGuard() { drawer_.SetClipRect(saved_); }
 
     const TwRect& Saved() const { return saved_; }

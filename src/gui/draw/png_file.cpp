@@ -2,6 +2,7 @@
 #include "gui/draw/bitmap.h"
 #include "io/memory_stream.h"
 #include "io/save_file.h"
+#include "platform/not_copied.h"
 
 #include <png.h>
 
@@ -9,7 +10,7 @@ namespace {
 
 /// One file being read or written. libpng is C and reports errors by jumping back, past every destructor on
 /// the way: all calls that can fail go through `Run`, and what runs there owns nothing.
-class PngFile {
+class PngFile : platform::NotCopied {
 public:
     enum class Use { Read, Write };
     PngFile(TwStream& stream, Use use) : use_(use) {
@@ -29,8 +30,6 @@ public:
         else
             png_set_write_fn(png, &stream, PngWriteToStream, PngFlushStream);
     }
-    PngFile(const PngFile&) = delete;
-    PngFile& operator=(const PngFile&) = delete;
     ~PngFile() { Destroy(); }
 
     template<class Calls> void Run(const Calls& calls) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/exception.h"
+#include "platform/not_copied.h"
 
 #include <algorithm>
 #include <coroutine>
@@ -120,13 +121,11 @@ private:
 
 /// What somebody tells by calling a function later. `ask` gets that function; it may be called from anywhere
 /// on the thread of the task, also when the task has gone, but only the first call counts.
-template<class T> class [[nodiscard]] TwAnswer {
+template<class T> class [[nodiscard]] TwAnswer : platform::NotCopied {
 public:
     using Then = std::function<void(T)>;
 
     explicit TwAnswer(std::function<void(Then)> ask) : ask_(std::move(ask)) {}
-    TwAnswer(const TwAnswer&) = delete;
-    TwAnswer& operator=(const TwAnswer&) = delete;
 
     bool await_ready() const noexcept { return false; }
     template<class P> bool await_suspend(std::coroutine_handle<P> task) {
@@ -153,11 +152,9 @@ private:
 };
 
 /// The tasks that somebody has started. They end with it, wherever they are.
-class TwTasks {
+class TwTasks : platform::NotCopied {
 public:
     TwTasks() = default;
-    TwTasks(const TwTasks&) = delete;
-    TwTasks& operator=(const TwTasks&) = delete;
     ~TwTasks() {
         for (std::unique_ptr<Started>& each : std::exchange(started_, {}))
             if (!each->run.Abandon()) static_cast<void>(each.release()); // deletes itself when it stops

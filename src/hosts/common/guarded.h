@@ -1,17 +1,16 @@
 #pragma once
 
 #include "core/exception.h"
+#include "platform/not_copied.h"
 
 #include <xmmintrin.h>
 
 /// Some hosts trap divisions by 0, and a time of 0 has no logarithm. For as long as this lives, nothing is
 /// trapped on its thread, nor on those that are started there.
-class NoFloatTraps {
+class NoFloatTraps : platform::NotCopied {
 public:
     NoFloatTraps() : before_(_mm_getcsr()) { _mm_setcsr(before_ | _MM_MASK_MASK); }
     ~NoFloatTraps() { _mm_setcsr(before_); }
-    NoFloatTraps(const NoFloatTraps&) = delete;
-    NoFloatTraps& operator=(const NoFloatTraps&) = delete;
 
 private:
     const unsigned before_;

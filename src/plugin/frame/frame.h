@@ -4,6 +4,7 @@
 
 #include "dsp/dynamics/level_meter.h"
 #include "effect/base/plugin_host.h"
+#include "platform/not_copied.h"
 #include "plugin/audio_plugin.h"
 #include "plugin/frame/modulator_presets.h"
 #include "plugin/frame/settings_loader.h"
@@ -43,13 +44,11 @@ public:
     ///   on with those before. At the end the sound goes over to the new ones, and a new latency is reported.
     ///   Only another format makes the processing start anew.
     /// - With `Editing`, blocks go on using what is changed, and the host gets all values at the end.
-    class SettingsAccess {
+    class SettingsAccess : platform::NotCopied {
     public:
         enum Purpose { Reading, Changing, Editing };
         SettingsAccess(TwFrame& frame, Purpose purpose);
         ~SettingsAccess();
-        SettingsAccess(const SettingsAccess&) = delete;
-        SettingsAccess& operator=(const SettingsAccess&) = delete;
 
     private:
         TwFrame& frame_;

@@ -4,6 +4,7 @@
 #include "core/temporary_value.h"
 #include "effect/base/parameter.h"
 #include "io/store.h"
+#include "platform/not_copied.h"
 #include "plugin/modulation/modulation.h"
 #include "plugin/modulation/target.h"
 
@@ -14,26 +15,21 @@
 ///
 /// The target list is never empty. Whoever reads or changes it holds an `Access`; the operations here take it
 /// themselves.
-class TwModulationDriver {
+class TwModulationDriver : platform::NotCopied {
 public:
     /// Holds the plug-in's `lockC`. The targets are up to date with what the host has automated, and at the
     /// end the host sees what has become of them.
-    class Access {
+    class Access : platform::NotCopied {
     public:
         explicit Access(TwModulationDriver& driver) : driver_(driver), lock_(driver.plugin_.lockC) {
             driver.UpdateItemRanges();
         }
         ~Access() { driver_.ShowRanges(); }
-        Access(const Access&) = delete;
-        Access& operator=(const Access&) = delete;
 
     private:
         TwModulationDriver& driver_;
         TwLockGuard lock_;
     };
-
-    TwModulationDriver(const TwModulationDriver&) = delete;
-    TwModulationDriver& operator=(const TwModulationDriver&) = delete;
 
     std::vector<TwModulationTarget> targets;
     TwAudioPlugin& GetPlugin() const { return plugin_; }

@@ -1,12 +1,13 @@
 #pragma once
 
 #include "core/exception.h"
+#include "platform/not_copied.h"
 #include "plugin/modulation/modulation.h"
 
 #include <functional>
 
 /// For as long as it lives, the plug-in compares how loud it is with how loud its input is.
-class TwGainMeasurement {
+class TwGainMeasurement : platform::NotCopied {
 public:
     explicit TwGainMeasurement(TwModulation& modulation)
         : modulation_(modulation), before_(modulation.plugin.gainCompensation) {
@@ -19,8 +20,6 @@ public:
             SwallowException("TwGainMeasurement::~TwGainMeasurement");
         }
     }
-    TwGainMeasurement(const TwGainMeasurement&) = delete;
-    TwGainMeasurement& operator=(const TwGainMeasurement&) = delete;
 
     /// Listens for a few seconds and sets the output gain so that both are equally loud. `wait` lets a tenth
     /// of a second pass; what it throws changes nothing.

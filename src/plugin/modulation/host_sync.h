@@ -2,17 +2,16 @@
 
 #include "effect/base/parameter.h"
 #include "effect/base/plugin.h"
+#include "platform/not_copied.h"
 
 class TwStoreContext;
 
 /// Ties an oscillator to the host's tempo and song position.
-class TwAudioPluginHostSync {
+class TwAudioPluginHostSync : platform::NotCopied {
 public:
     /// `suffix` ends the keys of its parameters, where an effect has several. There are lengths from 128
     /// whole notes to 1/128, or with `hasShortNotes` from 64 to 1/256.
     explicit TwAudioPluginHostSync(const TwString& suffix = {}, bool hasShortNotes = false);
-    TwAudioPluginHostSync(const TwAudioPluginHostSync&) = delete;
-    TwAudioPluginHostSync& operator=(const TwAudioPluginHostSync&) = delete;
 
     TwRelaxed<bool> enabled;
     TwPluginParameter group; // switches `enabled`

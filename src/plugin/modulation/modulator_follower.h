@@ -2,6 +2,7 @@
 
 #include "dsp/dynamics/follower.h"
 #include "dsp/dynamics/side_chain.h"
+#include "platform/not_copied.h"
 
 #include <span>
 
@@ -12,14 +13,12 @@ class TwStoreContext;
 /// The audio thread gives it the modulator's own times and band limits with each block. Everything else is
 /// set here: change `settings`, the side chain's settings or the custom shapes with the plug-in's `lockC`
 /// held, release it and call `ApplySettings` while nobody loads others.
-class TwLFOFollower {
+class TwLFOFollower : platform::NotCopied {
 public:
     static constexpr int MaxChannels = 8;
 
     /// `lock` is the one that the audio thread holds.
     explicit TwLFOFollower(TwSynchronizer& lock);
-    TwLFOFollower(const TwLFOFollower&) = delete;
-    TwLFOFollower& operator=(const TwLFOFollower&) = delete;
 
     TwFollowerSettings settings;
     TwDynamicsProcessorFollower::TwAttackReleaseProcessor detector;
