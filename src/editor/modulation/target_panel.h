@@ -14,6 +14,9 @@ class TwEnvelopeEditorControl;
 class TwLayoutSwitch;
 class TwListBox;
 
+/// `maximum` is what the window calls the end of an interval.
+TwString GetRangeModeHelp(const TwString& maximum);
+
 /// The parameters that a modulator or a multiparameter moves, and how the selected one follows.
 ///
 /// Others change them, too: then the window calls `Refresh`.
