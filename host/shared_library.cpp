@@ -6,9 +6,7 @@
 namespace fs = std::filesystem;
 
 namespace host {
-namespace {
-
-fs::path binaryOf(const fs::path& path) {
+static fs::path binaryOf(const fs::path& path) {
     // Absolute, since the loader looks for a bare name in the system's folders.
     fs::path full = fs::absolute(path);
     if (!full.has_filename()) full = full.parent_path();
@@ -21,8 +19,6 @@ fs::path binaryOf(const fs::path& path) {
                     " is missing.");
     return inside;
 }
-
-} // namespace
 
 SharedLibrary::SharedLibrary(const fs::path& path)
     : library(dlopen(binaryOf(path).c_str(), RTLD_NOW | RTLD_LOCAL)) {

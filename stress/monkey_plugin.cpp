@@ -117,9 +117,7 @@ private:
 // The windows offer to delete, rename and overwrite any file, and to start other programs. The linker sends
 // these calls here (see CMakeLists.txt): a monkey changes nothing outside of the folder that the program
 // made.
-namespace {
-
-bool MayChange(const char* path) {
+static bool MayChange(const char* path) {
     const char* const own = getenv("XDG_DATA_HOME");
     std::error_code error;
     const std::string target = std::filesystem::weakly_canonical(path, error);
@@ -127,8 +125,6 @@ bool MayChange(const char* path) {
     errno = EACCES;
     return false;
 }
-
-} // namespace
 
 extern "C" {
 

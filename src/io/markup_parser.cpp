@@ -259,10 +259,8 @@ void TwMLParser::ParseDeclaration(Source& source) {
     }
 }
 
-namespace {
-
 /// Sorted by name; of several with the same name the last stands first.
-TwList<TwAttribute, 2> SortAttributes(std::vector<std::unique_ptr<TwAttribute>>& found) {
+static TwList<TwAttribute, 2> SortAttributes(std::vector<std::unique_ptr<TwAttribute>>& found) {
     const auto before = [](const auto& a, const auto& b) { return CompareNoCase(a->name, b->name) < 0; };
     const auto notBefore = [&](const auto& a, const auto& b) { return !before(a, b); };
     if (std::adjacent_find(found.begin(), found.end(), notBefore) != found.end()) {
@@ -273,8 +271,6 @@ TwList<TwAttribute, 2> SortAttributes(std::vector<std::unique_ptr<TwAttribute>>&
     for (auto& attribute : found) attributes.Append(std::move(attribute));
     return attributes;
 }
-
-} // namespace
 
 bool TwMLParser::ParseStartTag(Source& source) {
     const TwString name = source.ReadWord();

@@ -6,12 +6,8 @@
 
 constinit int32_t PrimsCpuLevel = 0;
 
-namespace {
-
 // Before every other constructor, so that none of them meets a change of level.
-[[gnu::constructor(101)]] void selectLevelAtLoad() { PrimsSelectCpuLevel(); }
-
-} // namespace
+[[gnu::constructor(101)]] static void selectLevelAtLoad() { PrimsSelectCpuLevel(); }
 
 PrimsStatus PrimsSelectCpuLevel() {
     uint64_t features = 0;

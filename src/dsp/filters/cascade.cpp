@@ -23,10 +23,8 @@ void SyncIIRStateWithFilter(TwIIRFilter& state, const Filter<double>& section) {
     state.biquad.a2 = -section.c2;
 }
 
-namespace {
-
 /// N sections in one pass over the samples, so that the processor can overlap them.
-template<int N> void ProcessChain(TwIIRFilter* states, const float* in, float* out, int count) {
+template<int N> static void ProcessChain(TwIIRFilter* states, const float* in, float* out, int count) {
     Biquad<double> sections[N];
     for (int k = 0; k < N; ++k) sections[k] = states[k].biquad;
     for (int i = 0; i < count; ++i) {
@@ -46,8 +44,6 @@ template<int N> void ProcessChain(TwIIRFilter* states, const float* in, float* o
     }
 }
 
-} // namespace
-
 void ProcessSections(const Filter<double>* sections, int sectionCount, TwIIRFilter* states, const float* in,
                      float* out, int count) {
     for (int i = 0; i < sectionCount; ++i) SyncIIRStateWithFilter(states[i], sections[i]);
@@ -61,10 +57,8 @@ void ProcessSections(const Filter<double>* sections, int sectionCount, TwIIRFilt
     }
 }
 
-namespace {
-
-void DesignSlope(TwFilterCascade<10>& cascade, FilterType secondOrder, FilterType firstOrder,
-                 double frequency, double sampleRate, int slopeIndex) {
+static void DesignSlope(TwFilterCascade<10>& cascade, FilterType secondOrder, FilterType firstOrder,
+                        double frequency, double sampleRate, int slopeIndex) {
     using std::numbers::pi;
     if (slopeIndex == 0) {
         cascade.sections[0].Design(firstOrder, 0.0, frequency, sampleRate, 0.7071067811865476);
@@ -87,8 +81,6 @@ void DesignSlope(TwFilterCascade<10>& cascade, FilterType secondOrder, FilterTyp
         section.ComputeCoefficients(1.0);
     }
 }
-
-} // namespace
 
 void DesignHighPassCascade(TwFilterCascade<10>& cascade, double frequency, double sampleRate,
                            int slopeIndex) {

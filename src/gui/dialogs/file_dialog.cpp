@@ -11,16 +11,12 @@
 #include "gui/richtext/document.h"
 #include "io/xml.h"
 
-namespace {
-
 /// Users may also type a whole path, and "~" for their own folder.
-TwString Locate(const TwString& folder, const TwString& typed) {
+static TwString Locate(const TwString& folder, const TwString& typed) {
     if (typed == "~" || typed.Mid(0, 2) == "~/")
         return TwFile::GetSystemPath(TwFile::UserPath) + typed.Mid(1);
     return typed[0] == u'/' ? typed : CombinePaths(folder, typed);
 }
-
-} // namespace
 
 TwFileDialog::TwFileDialog(TwWindow& owner, const TwFileQuestion& question)
     : TwWindow(owner, question.name, question.title), choice_(question.saves, question.types),

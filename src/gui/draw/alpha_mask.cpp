@@ -6,15 +6,11 @@
 
 #include <cstring>
 
-namespace {
-
-uint32_t ReadNumber(TwStream& stream) {
+static uint32_t ReadNumber(TwStream& stream) {
     uint8_t bytes[4];
     if (stream.Read(bytes, 4) != 4) TwStream::ThrowReadError();
     return bytes[0] | bytes[1] << 8 | bytes[2] << 16 | uint32_t(bytes[3]) << 24;
 }
-
-} // namespace
 
 void TwAlphaMask::Create(int width, int height) {
     if (width < 1 || height < 1) width = height = 0;

@@ -7,15 +7,11 @@
 #include "gui/raster/shades.h"
 #include "gui/raster/shapes.h"
 
-namespace {
-
-size_t CountPixels(TwVector2DT<int> size) {
+static size_t CountPixels(TwVector2DT<int> size) {
     if (!TwBaseBitmap::IsSizeAllowed(size.x, size.y))
         throw TwException("Could not create system bitmap with direct access.");
     return size_t(size.x) * size.y;
 }
-
-} // namespace
 
 TwBitmap& TwBitmap::operator=(TwBitmap&& source) noexcept {
     if (this == &source) return *this;

@@ -4,12 +4,8 @@
 
 #include <climits>
 
-namespace {
-
 // Rectangles "without end" stay so.
-int Sum(int a, int b) { return int(std::clamp<int64_t>(int64_t(a) + b, INT_MIN, INT_MAX)); }
-
-} // namespace
+static int Sum(int a, int b) { return int(std::clamp<int64_t>(int64_t(a) + b, INT_MIN, INT_MAX)); }
 
 int TwDrawer::GetWidth() { return size_.x || !parent_ ? size_.x : parent_->GetWidth() - origin_.x; }
 int TwDrawer::GetHeight() { return size_.y || !parent_ ? size_.y : parent_->GetHeight() - origin_.y; }

@@ -5,14 +5,10 @@
 
 #include <climits>
 
-namespace {
-
-int GetAdvance(TwFont& font, const TwString& text, int index) {
+static int GetAdvance(TwFont& font, const TwString& text, int index) {
     const char32_t c = GetCharacter(text, index);
     return HasWidth(c) ? font.GetAdvance(c) : 0;
 }
-
-} // namespace
 
 TwTextLines::TwTextLines(const TwString& text, TwFont& font, int width, bool wrap)
     : text_(text), font_(&font) {

@@ -2,14 +2,10 @@
 
 #include "core/characters.h"
 
-namespace {
-
-bool IsWordChar(char16_t c) {
+static bool IsWordChar(char16_t c) {
     if (c >= 192) c = BaseLetter(c);
     return TwCharFilter::AlphaStrictFilter.IsAllowed(c);
 }
-
-} // namespace
 
 void TwTextModel::ReplaceText(const TwString& text) {
     text_ = text;

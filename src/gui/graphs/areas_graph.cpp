@@ -6,17 +6,13 @@
 
 #include <climits>
 
-namespace {
-
 /// The same hue, light on dark and dark on light.
-TwColor GetContrast(TwColor color) {
+static TwColor GetContrast(TwColor color) {
     const TwColor::HSV own = color.ToHSV();
     const int value = own.value < 128 ? std::min(own.value + 180, 255) : std::max(own.value - 180, 0);
     color.FromHSV(own.hue, own.saturation, uint8_t(value));
     return color;
 }
-
-} // namespace
 
 void TwAreasGraph::Draw(const TwGraphEditor& editor, TwDrawer& drawer) {
     const TwFrequencyAreas shown = [this] {

@@ -4,13 +4,9 @@
 #include "gui/graphs/envelope_preview.h"
 #include "values/units.h"
 
-namespace {
-
-TwAxis MakePercents(double first, double last) {
+static TwAxis MakePercents(double first, double last) {
     return TwAxis::Percents(RoundHalfUp(first * 100), RoundHalfUp(last * 100), 20);
 }
-
-} // namespace
 
 TwEnvelopeEditorControl::TwEnvelopeEditorControl(TwControl* parent, const TwString& name,
                                                  const TwEnvelope* envelope, TwControl* captionOwner)

@@ -4,10 +4,8 @@
 #include "gui/core/style.h"
 #include "gui/raster/shades.h"
 
-namespace {
-
 /// A line without room for all of its text ends with "…".
-TwContent Shorten(TwContent content, TwDrawer& drawer, int room) {
+static TwContent Shorten(TwContent content, TwDrawer& drawer, int room) {
     if (content->document || !(content->textFlags & TwTextSingleLine) ||
         GetNaturalSize(*content, drawer).x <= room)
         return content;
@@ -27,8 +25,6 @@ TwContent Shorten(TwContent content, TwDrawer& drawer, int room) {
     content->text = text.Mid(0, length) + u"…";
     return content;
 }
-
-} // namespace
 
 void DrawItem(const TwControl& control, TwDrawer& drawer, const TwItem& item, const TwItemPlaces& places,
               bool selected, bool focused) {

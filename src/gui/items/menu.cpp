@@ -15,15 +15,11 @@
 TwMenuItem::TwMenuItem(TwContent content, int id) : content(std::move(content)), id(id) {}
 TwMenuItem::~TwMenuItem() = default;
 
-namespace {
-
-TwString GetImage(const TwMenu::Icon& icon) {
+static TwString GetImage(const TwMenu::Icon& icon) {
     if (!icon) return {};
     return Format("<img icon={0} align=center valign=center>",
                   TwVocabularyOf<TwStdIconNames>.GetName(int(*icon)));
 }
-
-} // namespace
 
 // --- The list in the window --------------------------------------------------------------------------------
 

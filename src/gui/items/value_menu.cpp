@@ -4,16 +4,12 @@
 #include "gui/core/side_layout.h"
 #include "gui/items/menu.h"
 
-namespace {
-
 /// The first word, or nothing when the text does not begin with a letter.
-TwString GetFamily(const TwString& step) {
+static TwString GetFamily(const TwString& step) {
     if (step.IsEmpty() || (step[0] | 32) < u'a' || (step[0] | 32) > u'z') return {};
     const int end = step.FindChar(u' ');
     return end < 0 ? step : step.Mid(0, end);
 }
-
-} // namespace
 
 std::vector<int> FindValueMenuColumns(const std::vector<TwString>& steps) {
     constexpr int LeastSteps = 20, LeastFamily = 5;

@@ -7,12 +7,8 @@
 #include "gui/richtext/document.h"
 #include "presets/tree.h"
 
-namespace {
-
 // In the menu, behind the numbers of presets.
 constexpr int EditId = 100000, AddId = 100001;
-
-} // namespace
 
 TwPresetBar::TwPresetBar(TwControl& control, TwPresetManager& manager, TwPresetRow row, Random random,
                          Size size)

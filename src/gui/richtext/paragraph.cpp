@@ -1,13 +1,9 @@
 #include "gui/raster/shades.h"
 #include "gui/richtext/blocks.h"
 
-namespace {
-
-TwFont& GetFont(const TwSTMLContext& context, const TwSTMLSpan& span) {
+static TwFont& GetFont(const TwSTMLContext& context, const TwSTMLSpan& span) {
     return *context.drawer.GetStdFont(span.font == TwStdFont::OfControl ? context.font : span.font);
 }
-
-} // namespace
 
 TwSTMLParagraph::Line TwSTMLParagraph::BreakLine(const TwSTMLContext& context, int width,
                                                  Position& next) const {

@@ -1,13 +1,9 @@
 #include "gui/richtext/blocks.h"
 
-namespace {
-
 /// The whole that is needed for a share of it to hold a content.
-int GetWhole(int content, int percent) {
+static int GetWhole(int content, int percent) {
     return percent > 0 ? LimitLength((int64_t(content) * 100 + percent - 1) / percent) : 0;
 }
-
-} // namespace
 
 // --- Cells -------------------------------------------------------------------------------------------------
 

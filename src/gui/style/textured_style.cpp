@@ -11,11 +11,7 @@
 using enum TwColorOp;
 using Size = TwVector2DT<int>;
 
-namespace {
-
 constexpr auto Normal = TwTextureElement::Normal;
-
-} // namespace
 
 // --- Definition and geometry -------------------------------------------------------------------------------
 

@@ -5,11 +5,7 @@
 
 #include <cstring>
 
-namespace {
-
-[[noreturn]] void ThrowNoData() { throw TwException(Translate("No data present in clipboard.")); }
-
-} // namespace
+[[noreturn]] static void ThrowNoData() { throw TwException(Translate("No data present in clipboard.")); }
 
 void CopyToClipboard(Gui& gui, const TwString& format, const TwWindowSystem::ClipboardData& data) {
     if (gui.GetSystem() && data && data->Size() > 0) gui.GetSystem()->SetClipboard(format, data);

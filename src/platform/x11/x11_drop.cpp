@@ -6,9 +6,7 @@
 #include <algorithm>
 #include <charconv>
 
-namespace {
-
-std::string Decode(std::string_view address) {
+static std::string Decode(std::string_view address) {
     std::string path;
     for (size_t i = 0; i < address.size(); ++i) {
         unsigned byte = 0;
@@ -20,8 +18,6 @@ std::string Decode(std::string_view address) {
     }
     return path;
 }
-
-} // namespace
 
 TwStringList GetPathsOfAddresses(std::string_view addresses) {
     TwStringList paths;

@@ -10,15 +10,12 @@
 
 std::unique_ptr<TwHostEditor> (*CreateFrameEditor)(TwFrame& frame) = nullptr;
 
-namespace {
-
-std::unique_ptr<TwAudioEffectPluginHost> LoadEffect(const TwString& name, TwPluginInterface interface) {
+static std::unique_ptr<TwAudioEffectPluginHost> LoadEffect(const TwString& name,
+                                                           TwPluginInterface interface) {
     std::unique_ptr<TwAudioEffectPluginHost> host = LoadPlugin(name, interface);
     if (!host || !host->QueryInstance()) throw TwException("Error creating plug-in.");
     return host;
 }
-
-} // namespace
 
 TwFrame::TwAudioEffectPluginToAudioPluginAdapter(const TwString& name, TwPluginInterface interface)
     : effectHost_(LoadEffect(name, interface)), effect(*effectHost_->QueryInstance()),

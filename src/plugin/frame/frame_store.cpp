@@ -9,12 +9,8 @@
 #include <algorithm>
 #include <utility>
 
-namespace {
-
 /// A document of the time before versions were stored.
 constexpr int32_t OldestVersion = 0x050300;
-
-} // namespace
 
 void TwFrame::Store(const TwStoreContext& context) {
     const SettingsAccess access(*this, context.saving ? SettingsAccess::Reading : SettingsAccess::Changing);

@@ -4,9 +4,7 @@
 
 #include <algorithm>
 
-namespace {
-
-void StoreMIDIReset(const TwStoreContext& context, TwMIDIResetProcessor::Settings& settings) {
+static void StoreMIDIReset(const TwStoreContext& context, TwMIDIResetProcessor::Settings& settings) {
     context.StoreFlag("Enabled", settings.enabled, false);
     context.StoreFlag("NoteOn", settings.noteOn, true);
     context.StoreFlag("NoteOnOnlyFirst", settings.onlyFirst, false);
@@ -19,8 +17,6 @@ void StoreMIDIReset(const TwStoreContext& context, TwMIDIResetProcessor::Setting
     context.StoreInt("MaxNote", settings.highestKey, 127);
     context.StoreDouble("Phase", settings.phase, 0.0);
 }
-
-} // namespace
 
 void TwLFO::StoreParameters(const TwStoreContext& context, Parameter::Item item) {
     for (int i = 0; i < Parameter::Count; ++i) {
