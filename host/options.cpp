@@ -118,7 +118,8 @@ constexpr Row kRows[] = {
      [](Options& o, const std::string&) { o.interface = Interface::vst3; }},
     {"--set", "-s", "NAME=VALUE",
      "set a parameter, by name or by its number in --list, to a\n"
-     "value from 0 to 1; with VST 3 also to a text such as \"-6 dB\"",
+     "value from 0 to 1; with VST 3 also to a text such as \"-6 dB\"\n"
+     "(with its unit: 0 and 1 alone are the ends of the range)",
      [](Options& o, const std::string& a) { o.settings.push_back(assignment(a, "--set \"Dry/wet=0.5\"")); }},
     {"--automate", "-a", "NAME=POINTS", "move a parameter along SECONDS:VALUE,SECONDS:VALUE,...",
      [](Options& o, const std::string& a) {
@@ -140,7 +141,7 @@ constexpr Row kRows[] = {
      [](Options& o, const std::string& a) { o.blockSize = wholeNumber(a, 1, 65536, "block length"); }},
     {"--load-state", nullptr, "FILE", "restore a state before anything else is set",
      [](Options& o, const std::string& a) { o.stateIn = a; }},
-    {"--save-state", nullptr, "FILE", "save the state at the end",
+    {"--save-state", nullptr, "FILE", "save the state at the end, in place of what FILE held",
      [](Options& o, const std::string& a) { o.stateOut = a; }},
 };
 

@@ -375,6 +375,29 @@ TEST_F(Controllers, LearnFromWhatComes) {
     expect(controller, 6, 21);
 }
 
+// New ones move the volume until another parameter is chosen for them, which often comes after the lesson.
+TEST_F(Controllers, LeaveTheVolumeAloneUntilTheirLessonIsOver) {
+    TwController& knob = Assign(0, 0, 1);
+    TwNoteController& key = AssignNote(0, 0, TwNoteController::Linear);
+    const double before = Gain(0);
+    const auto play = [&] {
+        for (const int value : {0, 127}) Play(0xB0, 74, value);
+        Play(0x90, 60, 100);
+    };
+    knob.source.learning = key.source.learning = true;
+    play();
+    EXPECT_EQ(knob.source.number, 74);
+    EXPECT_EQ(Gain(0), before);
+    knob.parameter = 1;
+    play();
+    EXPECT_EQ(Gain(0), before);
+    EXPECT_EQ(Gain(1), 1.0) << "a knob that is taught is heard";
+    knob.parameter = 0;
+    midi.StopLearning();
+    play();
+    EXPECT_NE(Gain(0), before);
+}
+
 TEST_F(Controllers, LearnNothingFromThePlayingThatMakesAKnobHeard) {
     TwMIDISource &controller = midi.controllers[4].source, &note = midi.noteControllers[2].source;
     controller.learning = note.learning = true;
