@@ -570,13 +570,22 @@ TEST_F(Slots, MorphBetweenCurves) {
         }
         EXPECT_EQ(SaveState(plugin), before);
     }
+
+    plugin.SelectSlot(3); // gets more points than are parameters
+    while (curve.points.Count() < 8)
+        curve.points.Insert(1, std::make_unique<TwEnvelopePoint>(*curve.points[1]));
+    plugin.SelectSlot(0);
+    TwSettingsMorph morph(plugin);
+    morph.Apply(1.0, 1.0);
+    EXPECT_NEAR(draw()[10], drawn[0][10], 1e-6) << "half a curve would be another sound";
 }
 
 // Hosts record all that the morph changes, and play it back in the order of the parameters.
 TEST_F(Slots, MorphLeavesAloneWhatMovesOtherParameters) {
     TestProduct plugin, playback;
-    for (const bool isFirst : {true, false}) {
-        plugin.SelectSlot(isFirst ? 0 : 1);
+    for (const int slot : {0, 2, 1}) {
+        const bool isFirst = slot != 1;
+        plugin.SelectSlot(slot);
         const TwString moved = TwString::Literal(isFirst ? "Effects - Whitening" : "Panorama");
         for (TwModulationDriver* driver :
              std::initializer_list<TwModulationDriver*>{&plugin.modulators[0], &plugin.multiParameters[0]}) {
@@ -586,12 +595,14 @@ TEST_F(Slots, MorphLeavesAloneWhatMovesOtherParameters) {
             driver->targets[0].parameter = plugin.Find(moved);
             driver->targets[0].range[0] = isFirst ? 0.2 : 0.4;
         }
-        plugin.SetParameter(plugin.multiParameters[0].value.adapter->firstIndex, isFirst ? 0.7 : 0.5);
+        plugin.SetParameter(plugin.multiParameters[0].value.adapter->firstIndex, slot == 0 ? 0.7 : 0.5);
         plugin.Set("Effects - Whitening", isFirst ? 0.6 : 0.9);
     }
     plugin.SelectSlot(0);
     LoadState(playback, SaveState(plugin));
     TwSettingsMorph morph(plugin);
+    morph.Apply(0.0, 1.0);
+    EXPECT_NEAR(plugin.GetParameter(plugin.multiParameters[0].value.adapter->firstIndex), 0.7, 1e-6);
     morph.Apply(1.0, 0.0);
     const auto getRange = [](TestProduct& from) { return from.modulators[0].hostRanges[0][0].Current(); };
     EXPECT_NEAR(getRange(plugin), 0.2, 1e-6) << "the range of another parameter";
