@@ -109,7 +109,7 @@ void TwAGCProcessor::Follow(float* const* outputs, int first, int count, int cha
     const double most = Outstanding * std::max(input, input_.recent);
     if (!isPause && input > 0.0 && gain * gain * output_.recent > most) {
         gain = std::max(std::sqrt(most / output_.recent), 0.01);
-        if (applied_ > 2.0 * gain) applied_ = gain;
+        if (applied_ > 4.0 * gain) applied_ = gain;
         way = std::min(count, 16); // a small step at once would only click
     }
     const double last = std::exchange(applied_, gain), step = (gain - last) / way;

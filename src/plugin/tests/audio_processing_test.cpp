@@ -817,26 +817,28 @@ TEST(GainCompensation, FarLouderSettingsDoNotBurst) {
 /// A bass that fades in far above what was heard before.
 TEST(GainCompensation, HoldsBackWithoutClicks) {
     constexpr int Length = 160000, Start = 150000;
-    TestPlugin plugin;
-    plugin.gain = 0.05f;
-    plugin.sideGain = 1;
-    plugin.gainCompensation = true;
-    plugin.SetChannelCounts(2, 2);
-    Host host;
-    host.blocks = {512};
-    Signal bass = Tone(0, Length);
-    for (int i = 0; i < Length; ++i) bass[i] *= std::clamp((i - Start) / 1000.0f, 0.0f, 1.0f);
-    for (int i = 0; i < 2; ++i) {
-        host.inputs[i] = Tone(0, Length);
-        host.inputs[TwAudioPlugin::BusStride + i] = bass;
-        host.outputs[i] = Signal(Length);
+    for (const float fade : {1000.0f, 100.0f}) {
+        TestPlugin plugin;
+        plugin.gain = 0.05f;
+        plugin.sideGain = 1;
+        plugin.gainCompensation = true;
+        plugin.SetChannelCounts(2, 2);
+        Host host;
+        host.blocks = {512};
+        Signal bass = Tone(0, Length);
+        for (int i = 0; i < Length; ++i) bass[i] *= std::clamp((i - Start) / fade, 0.0f, 1.0f);
+        for (int i = 0; i < 2; ++i) {
+            host.inputs[i] = Tone(0, Length);
+            host.inputs[TwAudioPlugin::BusStride + i] = bass;
+            host.outputs[i] = Signal(Length);
+        }
+        host.Run(plugin);
+        const Signal& out = host.outputs[0];
+        double sharpest = 0;
+        for (int i = Start; i < Length; ++i)
+            sharpest = std::max<double>(sharpest, std::fabs(out[i] - 2 * out[i - 1] + out[i - 2]));
+        EXPECT_LT(sharpest, 0.1) << fade;
     }
-    host.Run(plugin);
-    const Signal& out = host.outputs[0];
-    double sharpest = 0;
-    for (int i = Start; i < Length; ++i)
-        sharpest = std::max<double>(sharpest, std::fabs(out[i] - 2 * out[i - 1] + out[i - 2]));
-    EXPECT_LT(sharpest, 0.1);
 }
 
 TEST(GainCompensation, ComparesWhatBelongsTogether) {
