@@ -45,7 +45,9 @@ const Row rows[] = {
      "heard. Turn it down to 0.5 or less, until the voice comes through.<p><value>Ring modulation</value> "
      "mode performs per-band ring modulation, which can often result in a highly inharmonic sound and can be "
      "used for special effects. It is much quieter than the other modes; <reference>AGC</reference> makes up "
-     "for that. The ratio controls the amount of processed signal.<p><value>Exciting</value> mode amplifies "
+     "for that. It does without levels: the detector, <reference>Freeze</reference> and the gate change "
+     "nothing, and the matrix only silences bands. The ratio controls the amount of processed "
+     "signal.<p><value>Exciting</value> mode amplifies "
      "bands dominant in both carrier and modulator signals. The ratio controls the amount of "
      "processed signal.<p><value>Inversion</value> and <value>Inversion (dual)</value> modes are similar to "
      "the two vocoder modes, but the envelopes are inverted, so they keep the frequencies of the carrier "
@@ -119,7 +121,8 @@ const Row rows[] = {
      "results in a fuller sound, while higher resonance ends in a thinner sound."},
     {Int, "OrderMod", "Mod order", 1, 10, 2, Linear, nullptr, "", true, true,
      "<name>Mod order</name> controls the filter order applied on the modulator signal. Higher order "
-     "provides higher clarity and higher CPU usage."},
+     "provides higher clarity and higher CPU usage. 2 is the loudest: 1 and 10 are some 12 dB softer, with "
+     "100 bands even 20 dB. Turn down <reference>Volume</reference> before you go back to 2."},
     {Float, "ResonanceMod", "Mod resonance", 0, 1, 0, Linear, &PercentParameterText, "", true, true,
      "<name>Mod resonance</name> controls the filter resonance applied on the modulator signal. Low "
      "resonance results in a fuller sound, while higher resonance ends in a thinner sound."},
