@@ -31,6 +31,7 @@ private:
     struct Values {
         double corner[Corners];
         bool isHeld = false;
+        bool isBlended = true;
     };
     std::vector<Values> values_;   // of each host parameter
     std::vector<int> pointCounts_; // of each curve: the most that a corner has

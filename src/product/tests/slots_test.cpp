@@ -534,6 +534,23 @@ TEST_F(Slots, MorphBetweenTheirOwnValues) {
     EXPECT_NEAR(plugin.GetParameter(0), 0.44, 1e-9);
 }
 
+// It would let go of the vowel on its way, and hold silence when it comes back.
+TEST_F(Slots, MorphWithoutChangingWhatIsFrozen) {
+    TestProduct plugin;
+    for (const double frozen : {1.0, 0.0}) {
+        plugin.SelectSlot(frozen ? 0 : 1);
+        plugin.Set("Detector - Freeze", frozen);
+    }
+    for (const int slot : {0, 1}) {
+        plugin.SelectSlot(slot);
+        TwSettingsMorph morph(plugin);
+        for (const double x : {1.0, 0.0}) {
+            morph.Apply(x, 0.0);
+            EXPECT_EQ(plugin.GetParameter(plugin.Find("Detector - Freeze")), slot == 0) << x;
+        }
+    }
+}
+
 // However many points each of them has, and wherever the morph begins.
 TEST_F(Slots, MorphBetweenCurves) {
     TestProduct plugin;
