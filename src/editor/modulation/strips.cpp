@@ -64,8 +64,8 @@ TwString GetLearnHelp(const TwString& place, const TwString& driver) {
                   "mode. After that every parameter you touch will be associated to the {1}, including the "
                   "range you moved. Click a switch twice, and type both ends of a value: a single click or "
                   "entry has no range, and is not learned, nor is what a MIDI controller moves. Learning "
-                  "mode is then stopped by clicking the {1} button.",
-                  place, driver);
+                  "mode is then stopped by clicking the {2} button.",
+                  place, driver, driver);
 }
 
 enum MenuId { Learn = 0, ClearAndLearn = 1, AttachController = 10, Reorder = 20 };
