@@ -307,6 +307,9 @@ TEST_F(Input, UnusedKeysReachTheWindowInWhichTheHostListens) {
     xcb_send_event(host.x, false, returned.event, XCB_EVENT_MASK_KEY_PRESS,
                    reinterpret_cast<const char*>(&returned));
     host.Sync();
+    ASSERT_TRUE(another.PumpUntil([&] { return !another.window.events.empty(); }));
+    const Event& space = another.window.events[0];
+    EXPECT_EQ(std::pair(space.x, space.y), std::pair(20, 30)) << "some hosts do not tell where the mouse is";
     EXPECT_TRUE(another.PumpUntil([&] { return another.window.TakeText() == u" "; }));
     EXPECT_TRUE(host.Take<xcb_key_press_event_t>(XCB_KEY_PRESS).empty());
 
