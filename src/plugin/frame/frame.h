@@ -239,7 +239,7 @@ private:
     std::optional<Replacement> replacement_;
     bool startsAnew_ = false;
     bool keepControllers_ = false;
-    std::unique_ptr<TwXMLItem> beforeFirstPreset_; // what the last step has replaced, if that was no preset
+    std::unique_ptr<TwXMLItem> beforeStep_; // what the last step has replaced
     struct Report {
         bool processing = false, parameters = false;
     } report_;

@@ -58,7 +58,7 @@ void TwFrame::StoreSettings(const TwStoreContext& context) {
         }
         effect.SaveSettings(*context.item);
     } else {
-        beforeFirstPreset_.reset();
+        beforeStep_.reset();
         ReleaseControllers(); // or keys that are down would change what comes
         failure.Catch([&] { effect.LoadSettings(*context.item); });
     }
@@ -105,20 +105,20 @@ void TwFrame::LoadPreset(TwXMLItem& preset, bool returning) {
     StoreSettings({false, &preset});
 }
 
-/// A pedal that steps on and comes up by itself ends where it was, also when that was no preset.
+/// A pedal that steps on and comes up by itself ends where it was, with all that was changed there.
 void TwFrame::StepPresets(int steps, const TwPresets& all) {
     if (steps == 0) return;
-    if (steps == -1 && beforeFirstPreset_) {
-        const std::unique_ptr<TwXMLItem> own = std::move(beforeFirstPreset_);
+    if (steps == -1 && beforeStep_) {
+        const std::unique_ptr<TwXMLItem> own = std::move(beforeStep_);
         return LoadPreset(*own, true);
     }
     const Leaving leaving(*this);
     std::unique_ptr<TwXMLItem> own;
-    if (steps > 0 && presets.GetCurrentIndex() < 0) {
+    if (steps > 0) {
         own = std::make_unique<TwXMLItem>("preset");
         StoreSettings({true, own.get()});
     }
-    if (presets.LoadNextPreset(steps, all)) beforeFirstPreset_ = std::move(own);
+    if (presets.LoadNextPreset(steps, all)) beforeStep_ = std::move(own);
 }
 
 void TwFrame::ReadActivePresets() {

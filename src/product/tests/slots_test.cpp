@@ -284,7 +284,7 @@ TEST_F(Slots, StepThroughPresets) {
     TestProduct plugin;
     plugin.offline = true;
     StoreThreeVolumes(plugin);
-    plugin.presets.SetCurrentIndex(0);
+    plugin.presets.LoadPresetAt(0);
     plugin.presetController.enabled = true;
     plugin.presetController.source.number = 1;
     const auto volume = [&] {
@@ -299,6 +299,12 @@ TEST_F(Slots, StepThroughPresets) {
     EXPECT_EQ(volume(), 0.2);
     controller(10);
     EXPECT_EQ(volume(), 0.1);
+    plugin.SetParameter(0, 0.15);
+    controller(127);
+    EXPECT_EQ(volume(), 0.2);
+    controller(0);
+    EXPECT_EQ(volume(), 0.15) << "as the user had set it";
+    plugin.presets.LoadPresetAt(0);
 
     plugin.presetController.source.learning = true;
     plugin.Send(0xB0, 2, 127);
