@@ -47,12 +47,11 @@ const Row rows[] = {
      "used for special effects. It is much quieter than the other modes; <reference>AGC</reference> makes up "
      "for that. It does without levels: the detector, <reference>Freeze</reference> and the gate change "
      "nothing, and the matrix only silences bands. The ratio controls the amount of processed "
-     "signal.<p><value>Exciting</value> mode amplifies "
-     "bands dominant in both carrier and modulator signals. The ratio controls the amount of "
-     "processed signal.<p><value>Inversion</value> and <value>Inversion (dual)</value> modes are similar to "
-     "the two vocoder modes, but the envelopes are inverted, so they keep the frequencies of the carrier "
-     "which are not dominant in the modulator. Give them a quiet modulator: where it is very loud, the "
-     "carrier comes back."},
+     "signal.<p><value>Exciting</value> mode amplifies bands dominant in both carrier and modulator signals. "
+     "The ratio controls the amount of processed signal.<p><value>Inversion</value> and <value>Inversion "
+     "(dual)</value> modes are similar to the two vocoder modes, but the envelopes are inverted, so they "
+     "keep the frequencies of the carrier which are not dominant in the modulator. Give them a quiet "
+     "modulator: where it is very loud, the carrier comes back."},
     {Float, "Ratio", "Ratio", 0, 1, 1, Linear, &FractionParameterText, "", false, true,
      "<name>Ratio</name> is an additional parameter for the operation performed on each band and its meaning "
      "depends on the <reference>Mode</reference> parameter."},
