@@ -230,7 +230,8 @@ void MIDIWindow::AddSource(TwPanel* panel, std::function<TwMIDISource&()> source
         "<name>Learn</name> enables or disables MIDI learn. While it is on, move the controller or press the "
         "key that you want. Switch it off, or click Ok, before you try others: the last one that moves is "
         "learned, such as a pedal that trembles. Volume stays where it is meanwhile. Only rows whose box is "
-        "ticked in the list act. One that was never taught lets the modulation wheel move Volume.");
+        "ticked in the list act. One that was never taught lets the modulation wheel move Volume, or each "
+        "key if it is one of the notes.");
     FunctionLink& channel = AddPlain([source]() -> auto& { return source().channel; });
     AddSwitcher(panel, "Channel",
                 "<name>Channel</name> defines the MIDI channel of the controller. In VST 3 hosts, only "

@@ -125,7 +125,9 @@ MorphWindow::MorphWindow(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin)
                           "them: drag the point towards the one that you want more of. The equalizer, the "
                           "matrix, a frozen vowel, which graphs are on, and what modulators and "
                           "multiparameters move are not blended. <control>Ok</control> keeps the result, "
-                          "<control>Cancel</control> brings back what was there before."));
+                          "<control>Cancel</control> brings back what was there before, also what a "
+                          "movement needs that your host has recorded. A blend can be 10 dB louder than all "
+                          "four sounds."));
     TwOkCancelButtonBar(this).ok->onClick = [this] { morph_->Keep(); };
     pad_ = new MorphPad(this, GetStart(plugin.GetCurrentSlot()));
     pad_->OnNotify.Connect<&MorphWindow::OnMoved>(this);
