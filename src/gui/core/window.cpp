@@ -188,12 +188,16 @@ void TwWindow::OnStyleChanged() {
     const TwVector2DT<int> scale{style_.ScaleX(1000), style_.ScaleY(1000)};
     const TwRect screen = GetWorkArea();
     const int frame = owner_ ? 0 : 65; // hosts have one around theirs, and often bars
-    const auto follow = [](int length, int minimal, int from, int to, int room) {
-        return length > minimal ? int(std::min<int64_t>(int64_t(length) * to / std::max(from, 1), room)) : 0;
+    const auto follow = [](int length, int& wanted, int minimal, int from, int to, int room) {
+        if (length <= minimal) return 0;
+        if (length != std::min(wanted, room)) wanted = length; // not cut off by the last change of the style
+        wanted = int(int64_t(wanted) * to / std::max(from, 1));
+        return std::min(wanted, room);
     };
     if (minimalSizesDone_ && scale != scale_ && !native_.IsMaximized())
-        size_ = {follow(size_.x, minimalSize.x, scale_.x, scale.x, screen.GetWidth() - frame),
-                 follow(size_.y, minimalSize.y, scale_.y, scale.y, screen.GetHeight() - frame)};
+        size_ = {
+            follow(size_.x, wantedSize_.x, minimalSize.x, scale_.x, scale.x, screen.GetWidth() - frame),
+            follow(size_.y, wantedSize_.y, minimalSize.y, scale_.y, scale.y, screen.GetHeight() - frame)};
     InvalidateMinimalSize();
 }
 

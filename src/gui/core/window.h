@@ -173,7 +173,8 @@ private:
     Native native_;
     TwBitmap noPicture_;
     TwDrawerToTwBitmap measuringDrawer_{noPicture_};
-    TwVector2DT<int> scale_; // of the style, in thousandths, when it was measured
+    TwVector2DT<int> scale_;      // of the style, in thousandths, when it was measured
+    TwVector2DT<int> wantedSize_; // what the last change of the style asked for, on whatever screen
     TwWindow* owner_ = nullptr;
     std::vector<TwWindow*> ownedWindows_;
     std::vector<TwControl*> registeredControls_;

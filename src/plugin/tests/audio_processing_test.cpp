@@ -660,11 +660,14 @@ TEST(AudioProcessing, ReportsLatencyAndTail) {
 
 /// What comes out when both channels hear `input`. The host that is returned can go on with it.
 Host PlayOnBothChannels(TestPlugin& plugin, const Signal& input,
-                        const std::vector<int>& blocks = Host().blocks) {
+                        const std::vector<int>& blocks = Host().blocks, const Signal& sideChain = {}) {
     plugin.SetChannelCounts(2, 2);
     Host host;
     host.blocks = blocks;
-    for (int i = 0; i < 2; ++i) host.inputs[i] = input, host.outputs[i] = Signal(input.size());
+    for (int i = 0; i < 2; ++i) {
+        host.inputs[i] = input, host.outputs[i] = Signal(input.size());
+        if (!sideChain.empty()) host.inputs[TwAudioPlugin::BusStride + i] = sideChain;
+    }
     host.Run(plugin);
     return host;
 }
@@ -782,18 +785,10 @@ TEST(GainCompensation, VoicesGoOnWhileTheInputRests) {
     TestPlugin plugin;
     plugin.sideGain = 0.5f;
     plugin.gainCompensation = true;
-    plugin.SetChannelCounts(2, 2);
-    Host host;
-    host.blocks = {512};
     Signal chords = Tone(0, Length);
     for (int i = 0; i < Length; ++i)
         if (i / Second % 4 < 2) chords[i] = 0;
-    for (int i = 0; i < 2; ++i) {
-        host.inputs[i] = chords;
-        host.inputs[TwAudioPlugin::BusStride + i] = Tone(1, Length);
-        host.outputs[i] = Signal(Length);
-    }
-    host.Run(plugin);
+    const Host host = PlayOnBothChannels(plugin, chords, {512}, Tone(1, Length));
     for (const int second : {0, 1, 4, 5}) {
         const float* out = &host.outputs[0][second * Second + Second / 2];
         EXPECT_NEAR(*std::max_element(out, out + Second / 4), 0.25, 0.06) << second;
@@ -822,17 +817,9 @@ TEST(GainCompensation, HoldsBackWithoutClicks) {
         plugin.gain = 0.05f;
         plugin.sideGain = 1;
         plugin.gainCompensation = true;
-        plugin.SetChannelCounts(2, 2);
-        Host host;
-        host.blocks = {512};
         Signal bass = Tone(0, Length);
         for (int i = 0; i < Length; ++i) bass[i] *= std::clamp((i - Start) / fade, 0.0f, 1.0f);
-        for (int i = 0; i < 2; ++i) {
-            host.inputs[i] = Tone(0, Length);
-            host.inputs[TwAudioPlugin::BusStride + i] = bass;
-            host.outputs[i] = Signal(Length);
-        }
-        host.Run(plugin);
+        const Host host = PlayOnBothChannels(plugin, Tone(0, Length), {512}, bass);
         const Signal& out = host.outputs[0];
         double sharpest = 0;
         for (int i = Start; i < Length; ++i)

@@ -243,6 +243,17 @@ TEST_F(Editor, FitsTheScreenWhateverTheStyleAsksFor) {
     EXPECT_LT(open.editor.GetSize().height, 768 - 60);
     open.editor.SetScale(1);
     EXPECT_EQ(open.editor.GetSize(), usual) << "the host's window is back on the screen before";
+
+    choose("1.1");
+    Instance low;
+    low.display.monitors = {{0, 0, 1365, 949}};
+    low.editor.Attach(1);
+    const TwHostEditor::Size before = low.editor.GetSize();
+    for (const char* const scale : {"1.3", "1.1"}) {
+        choose(scale);
+        low.Pump();
+    }
+    EXPECT_EQ(low.editor.GetSize(), before) << "the screen has cut off only what was larger";
 }
 
 TEST_F(Editor, IsAsLargeAsBeforeWhenItNoLongerNeedsMoreThanTheScreen) {
