@@ -230,7 +230,7 @@ void TwAudioPlugin::ReleaseKeys() {
     const SetupLocks locks(*this);
     seam_.Forget();
     keysReleased_ = true;
-    pedalDown = false;
+    pedals = 0;
     ProcessAllNotesOff(0, songPosition);
 }
 

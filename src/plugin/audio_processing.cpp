@@ -367,7 +367,9 @@ void TwAudioPlugin::ProcessSubBlocks(Channels channels, int count) {
     // before the song, so they wait at its start.
     const int late = (layout_.factor * layout_.latency - layout_.effectLatency) / 2;
     for (int done = 0; done < count;) {
-        const int part = std::min(limit, count - done);
+        // What moves by steps would tick in a very short rest.
+        const int left = count - done, rest = left - limit;
+        const int part = rest > 0 && rest < limit / 4 ? left / 2 : std::min(limit, left);
         if (PerformWaitingMIDI((done + part) / layout_.factor)) ramps.Follow(count - done);
         songPosition = std::max(start + (done - late) * advance, std::min(start, 0.0));
         ramps.Glide(part);

@@ -72,9 +72,9 @@ struct TwMIDIState {
 
     double GetPositionAt(int offset) const { return songPosition + offset * tempo / (sampleRate * 60.0); }
 
-    bool pedalDown = false;
+    uint16_t pedals = 0; // that are down, a bit for each channel: any of them holds all keys
     // By channel and key.
-    uint32_t held[16][128] = {}; // released while the pedal was down, so they still sound
+    uint32_t held[16][128] = {}; // released while a pedal was down, so they still sound
     uint32_t on[16][128] = {};
     uint32_t channelCount[16] = {};
 };

@@ -315,12 +315,12 @@ TEST_F(Vst2Host, NoKeyStaysDownWhenTheHostStartsAgain) {
     GainPlugin& plugin = *GainPlugin::last;
     const uint8_t note[] = {0x90, 60, 100};
     plugin.DeliverMIDI(0, note);
-    plugin.pedalDown = true;
+    plugin.pedals = 1;
     Call(effMainsChanged, 0, 0);
     Call(effMainsChanged, 0, 1);
     EXPECT_FALSE(plugin.notes.back().on);
     EXPECT_EQ(plugin.channelCount[0], 0u);
-    EXPECT_FALSE(plugin.pedalDown);
+    EXPECT_EQ(plugin.pedals, 0);
 }
 
 TEST_F(Vst2Host, BringsSideChainAndMainTogether) {

@@ -51,7 +51,9 @@ struct TwMIDISource {
         extras_ = learning && (isFineHalf || isExtra) ? extras_ + 1 : 0;
         const bool isWeak = what == Aftertouch || what == NoteOnVelocity || (isFineVelocity && learned_ == 0);
         const int weight = isWeak ? 1 : IsPedal(what) ? 2 : 3;
-        if ((extras_ > 0 && extras_ < 32) || weight < learned_ || !Learn(from, what)) return false;
+        const bool mayTremble = isFineHalf && learned_ > 0; // that of a pedal at rest
+        if ((extras_ > 0 && (extras_ < 32 || mayTremble)) || weight < learned_ || !Learn(from, what))
+            return false;
         learned_ = weight;
         return true;
     }
@@ -118,6 +120,7 @@ struct TwNoteController : TwMIDIAssignment {
     bool LetGo(int key);
     std::bitset<128> keys; // that keep it on
     int releases = 0;      // of its key, while that still seems to be down
+    int lastKey = -1;      // that has set a pitch; -1: none, or something else has come since
 };
 
 /// The assignments of MIDI messages to parameters. The frame hands on each message, after its listeners have
@@ -206,7 +209,6 @@ private:
     int made_ = -1; // by the last `AttachMIDIController`, unless others were loaded since
     /// What `AttachMIDIController` has changed besides: while none acted, these were on.
     bool wereOff_ = false, wasOn_[Count] = {};
-    int lastKey_ = -1; // that has set a pitch; -1: none, or there were others since
     double bend_ = 0.0;
     Held held_[16][std::size(Held::Sources)]; // by channel
 };

@@ -129,6 +129,14 @@ void TwMultiParameter::Press() {
     StartSwitch();
 }
 
+void TwMultiParameter::FinishSwitch() {
+    const Access access(*this);
+    if (!switching_) return;
+    switching_ = false;
+    position_ = mode == Switch && direction_ > 0.0 ? 1.0 : 0.0;
+    MoveToValue();
+}
+
 void TwMultiParameter::StepSwitch(int count) {
     if (!switching_ || IsLearning()) return;
     UpdateItemRanges();

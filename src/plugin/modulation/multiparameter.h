@@ -30,6 +30,8 @@ public:
     /// Starts to glide when the value has passed the middle. True while it glides.
     bool UpdateSwitch();
     void StepSwitch(int count);
+    /// For settings that come back: the time of the glide is over.
+    void FinishSwitch();
 
     // Any thread.
     /// Moves the parameters to where the value is.

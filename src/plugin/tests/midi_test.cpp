@@ -110,7 +110,10 @@ TEST(MIDI, CountsKeysAndHoldsThemWithThePedal) {
         {0x91, 60, 64, "on 1 60 0.496063 (1 1 pedal)"},
         {0x91, 61, 64, "on 1 61 0.496063 (1 2 pedal)"},
         {0x81, 61, 0, "off 1 61 0 (1 2 pedal)"},
-        {0xB0, 64, 63, "off 0 60 0 (0 1), off 1 61 0 (0 1)"}, // there is one pedal
+        {0xB1, 64, 127, ""},
+        {0xB1, 64, 0, ""}, // another keyboard's
+        {0xB1, 121, 0, ""},
+        {0xB0, 64, 63, "off 0 60 0 (0 1), off 1 61 0 (0 1)"}, // a pedal holds the keys of all channels
         {0x80, 60, 0, ""},
         {0xB0, 123, 0, "all off, off 0 62 0 (0 0), off 1 60 0 (0 0)"},
         {0xB0, 123, 0, "all off"},

@@ -455,6 +455,26 @@ TEST_F(Slots, PedalsAndKeysActInTheBypass) {
     }
 }
 
+TEST_F(Slots, NothingGlidesOnWhenASlotComesBack) {
+    TestProduct plugin;
+    TwMultiParameter& multi = plugin.multiParameters[0];
+    multi.targets[0].parameterName = "Volume";
+    multi.targets[0].parameter = 0;
+    multi.targets[0].enabled = true;
+    const int value = multi.value.adapter->firstIndex;
+    for (const auto mode : {TwMultiParameter::Switch, TwMultiParameter::Trigger}) {
+        multi.ChangeMode(mode);
+        plugin.SetParameter(value, 1.0);
+        for (int i = 0; i < 10; ++i) plugin.Process(512); // of a second
+        plugin.SelectSlot(1);
+        plugin.SelectSlot(0);
+        const double end = mode == TwMultiParameter::Switch ? 1.0 : 0.0;
+        EXPECT_NEAR(plugin.GetParameter(0), end, 1e-6) << mode;
+        for (int i = 0; i < 10; ++i) plugin.Process(512);
+        EXPECT_NEAR(plugin.GetParameter(0), end, 1e-6) << mode;
+    }
+}
+
 // It was down when the host saved the project. Some hosts bring back all values by themselves.
 TEST_F(Slots, AProjectOpensWithItsOwnSoundWhateverAPedalHeld) {
     TestProduct plugin;

@@ -437,6 +437,10 @@ TEST_F(Controllers, KnobsWithFineHalvesAreLearnedByTheirCoarseOnes) {
     EXPECT_EQ(controller.number, 39);
 
     Play(0xB0, 20);
+    for (int i = 0; i < 100; ++i) Play(0xB0, 52, i % 3);
+    EXPECT_EQ(controller.number, 20) << "a pedal that trembles at rest";
+    controller.StopLearning();
+    controller.learning = true;
     for (int value = 0; value < 128; ++value) Play(0xB0, 52, value); // a knob of its own
     EXPECT_EQ(controller.number, 52);
 
