@@ -136,7 +136,7 @@ MorphWindow::MorphWindow(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin)
 }
 
 void MorphWindow::OnMoved() {
-    if (morph_) morph_->Apply(pad_->GetPlace().x, pad_->GetPlace().y);
+    if (morph_ && !morph_->Apply(pad_->GetPlace().x, pad_->GetPlace().y)) Cancel();
 }
 
 void MorphWindow::OnReleased() {

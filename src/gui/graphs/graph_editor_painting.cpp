@@ -32,10 +32,11 @@ TwGraphEditor::ScaleLayout TwGraphEditor::MeasureScale(Scale scale, TwDrawer& dr
     const TwAxis& axis = own[0]->ticks.empty() ? *own[1] : *own[0];
     const TwInterval& zoom = scale == Scale::Bottom ? zoomX_ : zoomY_;
     ScaleLayout layout;
-    if (!axis.ticks.empty() && zoom.Length() > 0.1)
-        ArrangeByAxis(axis, scale, drawer, layout);
-    else
+    if (!axis.ticks.empty() && zoom.Length() > 0.1) ArrangeByAxis(axis, scale, drawer, layout);
+    if (layout.labels.empty()) { // also where what is seen lies between two of them
+        layout = {};
         ArrangeBySteps(scale, layout);
+    }
     return layout;
 }
 
@@ -143,7 +144,10 @@ void TwGraphEditor::PaintScale(Scale scale, TwDrawer& drawer) const {
     const TwRect readable = strip.Grow(free);
     for (const ScaleLabel& label : layout.labels) {
         if (label.rect.Intersect(readable) != label.rect) continue; // nobody can read half a label
-        drawer.AlignedTextOut(font, label.rect, label.text, label.flags, Fade(color, 150));
+        // Rather without its unit than without its sign.
+        const bool fits = font->GetTextWidth(label.text) <= label.rect.GetWidth();
+        const TwString text = fits ? label.text : label.text.Mid(0, label.text.FindChar(u' '));
+        drawer.AlignedTextOut(font, label.rect, text, label.flags, Fade(color, 150));
     }
 }
 
