@@ -137,8 +137,10 @@ void Product::ReplaceSlot(int slot, TwXMLItem& settings) {
 
 std::unique_ptr<TwXMLItem> Product::CopySlot(int slot) {
     const SettingsAccess access(*this, SettingsAccess::Reading);
-    // Kept as well, since the live settings may go on in another slot.
-    if (slot == currentSlot_) slots_[slot] = SaveSettings();
+    if (slot == currentSlot_) {
+        const Leaving leaving(*this);  // what is held now may be let go when they come back
+        slots_[slot] = SaveSettings(); // kept as well, since the live settings may go on in another slot
+    }
     return std::make_unique<TwXMLItem>(*slots_[slot]);
 }
 

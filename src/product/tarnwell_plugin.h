@@ -47,7 +47,7 @@ public:
     void MoveToSlot(int slot);
     /// Gives a slot other settings, also the live one.
     void ReplaceSlot(int slot, TwXMLItem& settings);
-    /// What a slot holds, the live settings included.
+    /// What a slot holds, the live settings included. What keys and pedals hold there lets go.
     std::unique_ptr<TwXMLItem> CopySlot(int slot);
 
     void ProcessProgramChange(int offset, double position, int channel, int program) override;

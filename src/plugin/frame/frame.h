@@ -76,6 +76,8 @@ public:
     bool LoadDefaultSettings();
     /// Turns all modulators on or off together. What they have moved gets its own value back.
     void SetModulatorsEnabled(bool on);
+    /// Takes back what keys, wheel, pressure and pedals hold, before other settings come.
+    void ReleaseControllers();
     /// Takes the settings of the active preset at `currentActivePreset`.
     void LoadActivePreset();
 
@@ -182,10 +184,8 @@ protected:
     int GetProcessorLatency() override { return effect.GetLatency(); }
     int GetProcessorTailSize() override { return effect.GetTailSize(); }
 
-    /// Takes back what keys, wheel, pressure and pedals hold, before other settings come.
-    void ReleaseControllers();
-    /// The same for settings that will come back. Until the others are there, MIDI waits, or it would get
-    /// into what is kept. With access to the settings.
+    /// Lets go of what is held, for settings that will come back. Until the others are there, MIDI waits, or
+    /// it would get into what is kept. With access to the settings.
     class Leaving {
     public:
         explicit Leaving(TwFrame& frame) : leaving_(frame.isLeaving_, true) { frame.ReleaseControllers(); }

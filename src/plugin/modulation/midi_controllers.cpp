@@ -289,7 +289,7 @@ void TwMIDIControllers::ApplyNote(TwNoteController& controller, const TwMIDINote
     // to be down has lost a release, as when a USB device is pulled out.
     if (isMeant && !note.on) controller.releases = isDown ? controller.releases + !note.late : 0;
     const bool isUp = !isDown || controller.releases > 1;
-    const bool isLetGo = !note.on && isUp && controller.LetGo(note.key) && isMeant;
+    const bool isLetGo = !note.on && isUp && controller.LetGo(note.key);
     if (note.on) controller.lastKey = -1;
     if (!noteControllersEnabled || !controller.IsActive()) return;
     switch (controller.mode) {

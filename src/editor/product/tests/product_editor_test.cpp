@@ -254,6 +254,11 @@ TEST_F(Editor, FitsTheScreenWhateverTheStyleAsksFor) {
         low.Pump();
     }
     EXPECT_EQ(low.editor.GetSize(), before) << "the screen has cut off only what was larger";
+
+    Instance between;
+    between.display.monitors = {{0, 0, 1919, 1079}, {1920, 0, 3285, 767}};
+    between.display.pointer.position = {2000, 500};
+    EXPECT_LT(between.editor.GetSize().height, 768 - 60) << "it opens on the smaller one";
 }
 
 TEST_F(Editor, IsAsLargeAsBeforeWhenItNoLongerNeedsMoreThanTheScreen) {

@@ -326,6 +326,26 @@ TEST_F(Controllers, WhatIsHeldMovesNoParameterThatIsChosenMeanwhile) {
     EXPECT_NEAR(Gain(5), 0.5, 1e-12);
 }
 
+TEST_F(Controllers, APadThatIsReplacedWhileItIsHeldLetsGo) {
+    AssignNote(0, 1, TwNoteController::OnOff).source.learning = true;
+    Play(0x90, 48, 100);
+    Play(0x90, 50, 100);
+    EXPECT_EQ(Gain(1), 1.0);
+    Play(0x80, 48);
+    EXPECT_EQ(Gain(1), 0.0);
+}
+
+TEST_F(Controllers, EachKeyboardBendsItsOwnNote) {
+    AssignNote(0, 0, TwNoteController::Logarithmic).source.channel = 1;
+    AssignNote(1, 1, TwNoteController::Logarithmic).source.channel = 2;
+    Play(0x90, 36, 100);
+    Play(0x91, 84, 100);
+    const double low = Gain(0), high = Gain(1);
+    Play(0xE0, 127, 127);
+    EXPECT_NEAR(Gain(0), low, 0.02);
+    EXPECT_EQ(Gain(1), high);
+}
+
 TEST_F(Controllers, BendFollowsNotesThatWereHeldWhenTheyWereSwitchedOn) {
     AssignNote(0, 0, TwNoteController::Logarithmic);
     midi.noteControllersEnabled = false;
