@@ -317,7 +317,8 @@ void ModulatorPages::AddFollowerPage() {
     values_.push_back(threshold);
     threshold->SetHelpText(
         Translate("<name>Threshold</name> defines the level at which <reference>Maximize</reference> "
-                  "switches. Set twice the number: -40 dB for a level of -20 dB."));
+                  "switches. Set twice the number: -40 dB for a level of -20 dB on one side, or of -23 dB on "
+                  "both."));
     rows.AppendControl(threshold);
 
     AddProjection(page, {Parameter::FollowerPhase, Parameter::FollowerIntervalSize, &TwLFO::followerProject,

@@ -21,7 +21,9 @@ using Settings = TwADSRSettings;
 constexpr Stage Stages[] = {
     {{"Delay", "Delay", "<name>Delay</name> defines how long the envelope waits before it begins.",
       ValueKind::Time, 0, Longest, 0, &Settings::delay}},
-    {{"Attack", "Attack", "<name>Attack</name> defines how long the envelope takes to rise to its peak.",
+    {{"Attack", "Attack",
+      "<name>Attack</name> defines how long the envelope takes to rise to its peak, or, with a custom shape, "
+      "how long the part drawn for it lasts.",
       ValueKind::Time, 0, Longest, 0.01, &Settings::attack},
      true},
     {{"AttackShape", "Attack shape",
