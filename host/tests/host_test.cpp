@@ -208,6 +208,7 @@ TEST(Command, AnswersWrongArgumentsWithHelp) {
         {{kFake, "--list", "--set", "Loudness=1"}, 2, "no parameter \"Loudness\""},
         {{kFake, "--list", "--set", "a=1"}, 2, "could be any of these"},
         {{kFake, "--vst2", "--list", "--set", "Gain=loud"}, 2, "--vst3"},
+        {{kFake, "--vst3", "--list", "--set", "Gain=0,5"}, 2, "\"0,5\" is no value"},
         {{kFake, "--tempo", "nan"}, 2, "\"nan\""},
         {{kFake, "--note", "1:200:1"}, 2, "\"200\""},
         {{kFake, "--note", "1"}, 2, "START:KEY:LENGTH"},

@@ -10,8 +10,15 @@ constexpr char16_t ReadNumeral(char16_t c) {
     for (const char16_t zero : {u'\u0660', u'\u06F0', u'\u0966', u'\u09E6', u'\u0E50', u'\uFF10'})
         if (c >= zero && c <= zero + 9) return u'0' + (c - zero);
     switch (c) {
-    case u'\u2212': return u'-';
-    case u'\u066B': return u'.';
+    case u'\u2212':
+    case u'\uFF0D': return u'-';
+    case u'\u066B':
+    case u'\uFF0E': return u'.';
+    case u'\u060C':
+    case u'\u066C':
+    case u'\uFF0C': return u',';
+    case u'\u066A':
+    case u'\uFF05': return u'%';
     case u'\u00A0':
     case u'\u202F': return u' ';
     case u'\u00B5':

@@ -44,6 +44,8 @@ public:
     /// The user has changed what the project keeps. Hosts see that of parameters only, and would close the
     /// project without a question.
     virtual void ReportStateChange() {}
+    /// Just before a block plays: the settings that changes have waited for may have come.
+    virtual void ApplyParameterChangesIfPossible() {}
 
 protected:
     ~TwAudioPluginAdapter() = default;

@@ -100,6 +100,7 @@ void TwAudioPlugin::ProcessAudio(const float* const* inputs, float* const* outpu
 
 void TwAudioPlugin::PlayBlock(const float* const* inputs, float* const* outputs, int count, bool replacing) {
     BeforeBlock(count / hostSampleRate_);
+    if (adapter) adapter->ApplyParameterChangesIfPossible();
     try {
         if (RunBlock(inputs, outputs, count, replacing)) {
             if (!continuing_) FinishBlock();

@@ -24,6 +24,7 @@ public:
     /// The whole state, with all slots. Reading does not throw: what is damaged is left out.
     void Store(const TwStoreContext& context) override;
     void StoreSettings(const TwStoreContext& context) override;
+    void SavePreset(TwXMLItem& preset) override;
 
     /// What others have made of the live settings so far. Who works on them for longer compares it, because
     /// projects, presets and changes of slot come at any moment.
@@ -47,7 +48,7 @@ public:
     void MoveToSlot(int slot);
     /// Gives a slot other settings, also the live one.
     void ReplaceSlot(int slot, TwXMLItem& settings);
-    /// What a slot holds, the live settings included. What keys and pedals hold there lets go.
+    /// What a slot holds, the live settings included, as presets have them.
     std::unique_ptr<TwXMLItem> CopySlot(int slot);
 
     void ProcessProgramChange(int offset, double position, int channel, int program) override;

@@ -77,6 +77,8 @@ TargetPanel::TargetPanel(TwControl* parent, const TwString& name, TwModulationDr
 
 TargetPanel::~TargetPanel() { DeleteChildren(); }
 
+void TargetPanel::FocusList() { list_->SetFocus(); }
+
 void TargetPanel::AddPage(TwContainer* page) {
     page->layoutRatio.y = 100;
     pages_->AppendControl(page);

@@ -225,10 +225,7 @@ TwTask<> ProductHeader::SetGainNow() {
 
 void ProductHeader::Copy() {
     TwXMLItem settings(SettingsFormat);
-    {
-        const Access access(plugin_, Access::Reading);
-        plugin_.StoreSettings({true, &settings});
-    }
+    plugin_.SavePreset(settings);
     CopyToClipboard(window_.GetGui(), SettingsFormat, settings);
 }
 

@@ -75,7 +75,7 @@ protected:
     }
     /// On the audio thread, before the MIDI of the same moment. But behind a program change: what the host
     /// sets together with it is meant for the settings that it brings, and waits for these.
-    void ApplyParameterChangesIfPossible();
+    void ApplyParameterChangesIfPossible() override;
 
     /// The whole state, in the same form for both interfaces. Takes none of the locks that a block needs for
     /// longer than it takes to copy a few numbers.

@@ -323,7 +323,8 @@ TEST(Number, ReadsADecimalComma) {
 
 TEST(Number, ReadsWhatOtherKeyboardsAndTextsHave) {
     TwValuePan pan;
-    for (const char16_t* text : {u"30%\u00A0left", u"30\u202F% left", u"\u221230%", u"۳۰% left", u"٣٠l"}) {
+    for (const char16_t* text :
+         {u"30%\u00A0left", u"30\u202F% left", u"\u221230%", u"٣٠٪ left", u"－３０％", u"۳۰% left", u"٣٠l"}) {
         pan.SetFromText("center");
         pan.SetFromText(text);
         EXPECT_EQ(pan.GetDisplayText(), "30% left") << TwString(text).ToUtf8();

@@ -424,10 +424,17 @@ TEST(Keyboard, AccentsWaitForTheirLetter) {
     const struct {
         std::vector<uint32_t> symbols;
         std::u32string text;
-    } rows[] = {{{Acute, 'e'}, U"é"},           {{Acute, 0x7E7}, U"ή"},      {{Diaeresis, Shift, 'U'}, U"Ü"},
-                {{Grave, ' '}, U"`"},           {{Acute, ' '}, U"'"},        {{Diaeresis, ' '}, U"\""},
-                {{Acute, Acute}, U"´"},         {{Acute, 'x', 'e'}, U"´xe"}, {{Acute, Grave, 'a'}, U"´`a"},
-                {{Acute, Escape, 'e'}, U"\33e"}};
+    } rows[] = {{{Acute, 'e'}, U"é"},
+                {{Acute, 0x7E7}, U"ή"},
+                {{Diaeresis, Shift, 'U'}, U"Ü"},
+                {{Grave, ' '}, U"`"},
+                {{Acute, ' '}, U"'"},
+                {{Diaeresis, ' '}, U"\""},
+                {{Acute, Acute}, U"´"},
+                {{Acute, 'x', 'e'}, U"´xe"},
+                {{Acute, Grave, 'a'}, U"´`a"},
+                {{Acute, Escape, 'e'}, U"\33e"},
+                {{Diaeresis, Acute, 0x7E9}, U"ΐ"}};
     for (const auto& row : rows) {
         X11Keyboard keyboard;
         std::u32string text;
