@@ -75,10 +75,11 @@ void OmbrelAudioEffectPlugin::AfterMixing() {
     Update();
     {
         TwLockGuard guard(lock);
-        for (int i = 0; i < bandCount_; ++i) {
-            const bool hearsVoice = plan_.hasSource[i] && plan_.modulatorFrequencies[i] < HighestOfVoices;
-            if (hearsVoice || parameters[Ratio].value + plan_.ratioOffsets[i] < 1) return;
-        }
+        for (int i = 0; i < bandCount_; ++i)
+            if (parameters[Ratio].value + plan_.ratioOffsets[i] < 1) return; // the carrier passes
+        if (parameters[Gate].value >= 1) parameters[Gate].value = 0;
+        for (int i = 0; i < bandCount_; ++i)
+            if (plan_.hasSource[i] && plan_.modulatorFrequencies[i] < HighestOfVoices) return;
         bands.curveEnabled[ModulatorFrequencies] = false;
         for (int i = 0; i < VocoderMaxBands; ++i) bands.matrix[i][i] = 1;
     }

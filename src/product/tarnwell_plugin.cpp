@@ -92,7 +92,7 @@ void Product::SavePreset(TwXMLItem& preset) {
     other.Initialize();
     other.LoadPreset(held, true);
     for (const auto& [parameter, value] : released)
-        other.SetParameter(other.FindParameterIndex(GetParameterID(parameter)), value, true);
+        other.SetParameter(other.FindParameterIndex(GetParameterID(parameter)), value);
     for (TwMultiParameter& multiParameter : other.multiParameters) {
         multiParameter.UpdateSwitch();
         multiParameter.FinishSwitch();

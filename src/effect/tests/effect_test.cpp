@@ -215,14 +215,16 @@ TEST(Effect, MixedSettingsAreHeard) {
         for (int i = 0; i < 16; ++i) effect.bands.matrix[i][i] = 0;
         effect.parameters[Effect::BandCount].value = 8;
     };
-    const std::function<void(Effect&)> cases[] = {listenAbove, connectUpperHalf};
+    const auto closeGate = [](Effect& effect) { effect.parameters[Effect::Gate].value = 2; };
+    const std::function<void(Effect&)> cases[] = {listenAbove, connectUpperHalf, closeGate};
     for (const auto& set : cases) {
         Instance instance;
+        instance.level = 0.02;
         set(*instance.effect);
         instance.effect->Update();
         instance.effect->AfterMixing();
         // The voice breaks off later, which all bands would hear.
-        EXPECT_GT(std::ranges::max(instance.Run(1900)), 0.01f) << &set - cases;
+        EXPECT_GT(std::ranges::max(instance.Run(1900)), 1e-4f) << &set - cases;
     }
 
     Instance instance;

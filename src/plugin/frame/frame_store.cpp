@@ -157,6 +157,7 @@ void TwFrame::LoadActivePreset() {
 bool TwFrame::SetDefaultSettingsToCurrent() {
     try {
         const TwStoreDocument settings(true, "Settings");
+        ReleaseControllers(); // nobody would let go in new instances
         Store(settings);
         ChangeConfiguration(TwConfiguration::Global, [&](TwXMLItem& document) {
             TwXMLItem::ToHexText(*document.GetOrAddSubItem("DefaultSettings"), settings.root, true);
