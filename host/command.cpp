@@ -49,9 +49,8 @@ void set(HostedPlugin& plugin, const std::vector<Parameter>& parameters, const O
     const int index = findParameter(parameters, setting.parameter);
     std::optional<double> value = parseNumber(setting.value);
     // "0,2" is meant for this program, too, but the plug-in would read 0.2 dB.
-    const bool hasComma = setting.value.find(',') != std::string::npos &&
-                          setting.value.find_first_not_of("0123456789,") == std::string::npos;
-    if (!hasComma && (!value || *value < 0 || *value > 1)) value = plugin.valueOfText(index, setting.value);
+    const bool isNumber = setting.value.find_first_not_of("0123456789,") == std::string::npos;
+    if (value ? *value < 0 || *value > 1 : !isNumber) value = plugin.valueOfText(index, setting.value);
     if (!value) {
         const bool readsTexts = plugin.interface() == Interface::vst3;
         throw UsageError("\"" + setting.value + "\" is no value " +

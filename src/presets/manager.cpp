@@ -232,7 +232,7 @@ std::unique_ptr<TwXMLItem> TwPresetManager::MakePreset(const TwString& newName, 
     if (saved)
         *preset = *saved;
     else
-        target.save(*preset);
+        (target.savePreset ? target.savePreset : target.save)(*preset);
     preset->RemoveAttribute("CurrentPresetName"); // presets are shared, and another one is not their business
     if (target.named) preset->SetAttribute("name", newName);
     if (old)

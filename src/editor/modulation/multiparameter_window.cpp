@@ -144,10 +144,7 @@ void MultiParameterWindow::ShowMode() {
 }
 
 void MultiParameterWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
-    if (params.item & TwUILink::ActivePresets) {
-        Interrupt();
-        if (name_->IsFocused() || group_->IsFocused()) targets_->FocusList(); // it was for another one
-    }
+    if (params.item & TwUILink::ActivePresets) Interrupt(), targets_->FocusList(); // also from the name
     if (params.item & (TwUILink::MultiParameterEditors | TwUILink::Layout)) {
         name_->ReplaceText(Read(parameter_.name));
         group_->ReplaceText(Read(parameter_.group));
