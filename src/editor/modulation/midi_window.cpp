@@ -90,12 +90,6 @@ void MIDIWindow::OnAutomated() {
     invert_->Invalidate();
 }
 
-/// Nobody teaches controllers by playing once the window is closed, whoever closed it.
-bool MIDIWindow::OnSystemEvent(const TwSystemEvent& event) {
-    if (event.type == TwSystemEvent::Hidden) frame_.StopMIDILearning();
-    return TwWindow::OnSystemEvent(event);
-}
-
 /// By Escape or the close button.
 bool MIDIWindow::OnCloseRequest() {
     if (attached_ >= 0) frame_.midiControllers.Detach(attached_);

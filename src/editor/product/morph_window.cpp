@@ -143,12 +143,6 @@ void MorphWindow::OnReleased() {
     if (morph_) morph_->LetGo();
 }
 
-/// However it is closed, also by the host.
-bool MorphWindow::OnSystemEvent(const TwSystemEvent& event) {
-    if (event.type == TwSystemEvent::Hidden) morph_.reset();
-    return TwWindow::OnSystemEvent(event);
-}
-
 TwTask<> MorphSettings(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin) {
     const TwTarnwellAudioEffectPlugin::Arrivals begun = plugin.GetArrivals();
     MorphWindow window(owner, plugin);

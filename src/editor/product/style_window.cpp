@@ -8,14 +8,11 @@ StyleWindow::StyleWindow(TwWindow& owner, ProductStyle& style)
     onApplied = [this] { style_.Share(); };
 }
 
-/// However it is closed, also by the host.
-bool StyleWindow::OnSystemEvent(const TwSystemEvent& event) {
-    if (event.type == TwSystemEvent::Hidden && IsApplied()) {
-        try {
-            style_.Save();
-        } catch (const TwException& error) {
-            ReportError(*GetOwner(), error.message);
-        }
+void StyleWindow::OnClosed() {
+    if (!IsApplied()) return;
+    try {
+        style_.Save();
+    } catch (const TwException& error) {
+        ReportError(*GetOwner(), error.message);
     }
-    return TwWindow::OnSystemEvent(event);
 }

@@ -10,7 +10,7 @@ public:
     StyleWindow(TwWindow& owner, ProductStyle& style);
 
 private:
-    bool OnSystemEvent(const TwSystemEvent& event) override;
+    void OnClosed() override;
 
     ProductStyle& style_;
 };

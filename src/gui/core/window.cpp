@@ -106,7 +106,6 @@ void TwWindow::Close() {
     native_.Close();
 }
 
-/// However it was closed.
 void TwWindow::OnNativeClosed() {
     SaveStateFile();
     result_ = TwModalValue::None;
@@ -118,7 +117,9 @@ void TwWindow::OnNativeClosed() {
     capture_ = nullptr;
     for (TwWindow* owner = owner_; owner; owner = owner->owner_)
         if (owner->result_ != TwModalValue::None) owner->Post(owner->ended_);
-    SendHidden();
+    const TwControlWatch watch(*this);
+    OnClosed();
+    if (watch) SendHidden();
 }
 
 TwWindow* TwWindow::GetBlockingWindow() {

@@ -113,6 +113,8 @@ public:
 protected:
     /// False keeps it open.
     virtual bool OnCloseRequest() { return true; }
+    /// However it was closed, also by the host.
+    virtual void OnClosed() {}
     bool SaveState(TwXMLItem& state) override;
     void RestoreState(const TwXMLItem& state) override;
 

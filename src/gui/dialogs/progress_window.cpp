@@ -157,9 +157,8 @@ private:
         if (worker_.IsDone()) return EndModal(TwModalValue::Ok);
         Update();
     }
-    bool OnSystemEvent(const TwSystemEvent& event) override {
-        if (event.type == TwSystemEvent::Hidden && canCancel_) progress_.Cancel();
-        return TwWindow::OnSystemEvent(event);
+    void OnClosed() override {
+        if (canCancel_) progress_.Cancel();
     }
     TwTask<> ConfirmCancel() {
         progress_.SetPaused(true);

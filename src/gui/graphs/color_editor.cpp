@@ -276,14 +276,11 @@ TwColorWindow::TwColorWindow(TwWindow& owner, const TwString& name, const TwColo
     SetClientControl(editor_);
 }
 
-/// However it is closed, also by the host.
-bool TwColorWindow::OnSystemEvent(const TwSystemEvent& event) {
-    // An untouched one leaves alone what others have chosen meanwhile.
-    if (event.type == TwSystemEvent::Hidden && GetColor() != first_) {
-        if (!isAccepted_) editor_->SetColor(first_);
-        Notify(); // at once: the windows behind may be closing, too
-    }
-    return TwWindow::OnSystemEvent(event);
+/// An untouched one leaves alone what others have chosen meanwhile.
+void TwColorWindow::OnClosed() {
+    if (GetColor() == first_) return;
+    if (!isAccepted_) editor_->SetColor(first_);
+    Notify(); // at once: the windows behind may be closing, too
 }
 
 std::shared_ptr<const TwBitmap> DrawColorPreset(const TwXMLItem& preset, const TwControl& control) {
