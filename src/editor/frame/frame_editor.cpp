@@ -352,11 +352,9 @@ ModulationWindows TwFrameEditor::GetModulationWindows(TwWindow& window) {
     ModulationWindows windows;
     windows.attachMIDIController = [this, &window](int index) {
         const int parameter = frame_.multiParameters[index].value.adapter->firstIndex;
-        try {
+        RunOrReport(window, [&] { // all may be in use
             openMIDISettings(frame_.midiControllers.AttachMIDIController(parameter));
-        } catch (const TwException& error) { // all are in use
-            ReportError(window, error.message);
-        }
+        });
     };
     windows.openModulator = [=](int index) { buildModulator(index)->ShowWindow(); };
     windows.openMultiParameter = [=](int index) { buildMultiParameter(index)->ShowWindow(); };

@@ -108,6 +108,6 @@ void ModulatorWindow::OnCopy() {
 
 TwTask<> ModulatorWindow::Paste() {
     TwXMLItem copy = co_await ReadClipboardItem(GetGui(), ClipboardFormat);
-    co_await RunOrReport(*this, [&] { PasteDriver(frame_, modulator_, copy); });
+    RunOrReport(*this, [&] { PasteDriver(frame_, modulator_, copy); });
     Refresh();
 }

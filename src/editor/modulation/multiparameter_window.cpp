@@ -193,5 +193,5 @@ void MultiParameterWindow::OnCopy() {
 
 TwTask<> MultiParameterWindow::Paste() {
     TwXMLItem copy = co_await ReadClipboardItem(GetGui(), ClipboardFormat);
-    co_await RunOrReport(*this, [&] { PasteDriver(frame_, parameter_, copy); });
+    RunOrReport(*this, [&] { PasteDriver(frame_, parameter_, copy); });
 }

@@ -171,14 +171,9 @@ TwCheckBox* SettingsWindow::AddBox(TwControl* panel, const TwString& name, const
 }
 
 void SettingsWindow::OnClicked(const TwOnNotifyParams& params) {
-    for (const auto& [box, isOn, change] : choices_) {
-        if (box != params.sender) continue;
-        try {
-            change(box->GetState() == TwCheckBox::On);
-        } catch (const TwException& error) {
-            ReportError(*this, error.message);
-        }
-    }
+    for (const Choice& choice : choices_)
+        if (choice.box == params.sender)
+            RunOrReport(*this, [&] { choice.change(choice.box->GetState() == TwCheckBox::On); });
 }
 
 void SettingsWindow::Inform(const TwString& text) { tasks_.Start(ShowInformation(*this, Translate(text))); }

@@ -1,6 +1,5 @@
 #include "editor/product/style_window.h"
 
-#include "core/exception.h"
 #include "gui/dialogs/message_dialog.h"
 
 StyleWindow::StyleWindow(TwWindow& owner, ProductStyle& style)
@@ -9,10 +8,5 @@ StyleWindow::StyleWindow(TwWindow& owner, ProductStyle& style)
 }
 
 void StyleWindow::OnClosed() {
-    if (!IsApplied()) return;
-    try {
-        style_.Save();
-    } catch (const TwException& error) {
-        ReportError(*GetOwner(), error.message);
-    }
+    if (IsApplied()) RunOrReport(*GetOwner(), [this] { style_.Save(); });
 }

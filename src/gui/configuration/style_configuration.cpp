@@ -146,16 +146,13 @@ void TwBaseStyleConfiguration::ApplyChoice() {
 }
 
 void TwBaseStyleConfiguration::Apply(const TwXMLItem& settings) {
-    TwString error;
-    try {
+    const bool done = RunOrReport(*this, [&] {
         const TwTemporaryValue applying(isApplying_, true);
         LoadSettings(settings);
         style_.LoadDefinition();
-    } catch (const TwException& exception) {
-        error = exception.message;
-    }
+    });
     ReadStyle(); // after an error, too: the next choice shall not end in the same one
-    if (!error.IsEmpty()) return ReportError(*this, error);
+    if (!done) return;
     isApplied_ = true;
     if (onApplied) onApplied();
 }

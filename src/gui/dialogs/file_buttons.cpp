@@ -97,16 +97,13 @@ TwTask<bool> Delete(TwWindow& window, TwString path) {
                             });
                         },
                     .maximum = 1};
-    TwString error;
     try {
         co_await RunWithProgress(window, std::move(work));
         co_return true;
     } catch (const TwCanceled&) {
-        co_return false;
-    } catch (const TwException& exception) {
-        error = exception.message;
+    } catch (const TwException& error) {
+        ReportError(window, error.message);
     }
-    co_await ShowError(window, error);
     co_return false;
 }
 
@@ -145,7 +142,7 @@ private:
             co_await AskForName(tree_.GetWindow(), Translate("Enter new directory name"), {}, true);
         if (name.IsEmpty()) co_return;
         const TwString path = CombinePaths(folder, name);
-        co_await RunOrReport(tree_.GetWindow(), [&] { TwFile::CreatePath(path); });
+        RunOrReport(tree_.GetWindow(), [&] { TwFile::CreatePath(path); });
         tree_.SelectPath(path, true);
     }
 
@@ -155,7 +152,7 @@ private:
         const TwString name = co_await AskForNewName(tree_.GetWindow(), true, oldName);
         if (name.IsEmpty()) co_return;
         const TwString newPath = CombinePaths(TwFile::GetDirectory(path), name);
-        const bool done = co_await RunOrReport(tree_.GetWindow(), [&] { TwFile::Rename(path, newPath); });
+        const bool done = RunOrReport(tree_.GetWindow(), [&] { TwFile::Rename(path, newPath); });
         TwTreeItem* const item = FindSelected(path);
         if (!done || !item) co_return;
         if (item->GetParent())
@@ -228,7 +225,7 @@ private:
         if (name.IsEmpty()) co_return;
         name += oldName.Mid(shown.Length()); // an extension that is not shown
         const TwString newPath = CombinePaths(list_.GetDirectory(), name);
-        const bool done = co_await RunOrReport(list_.GetWindow(), [&] { TwFile::Rename(path, newPath); });
+        const bool done = RunOrReport(list_.GetWindow(), [&] { TwFile::Rename(path, newPath); });
         const int index = list_.Find(item);
         if (!done || index < 0) co_return;
         list_.RenameItem(index, name);

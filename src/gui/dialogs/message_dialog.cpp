@@ -101,18 +101,6 @@ TwTask<bool> AskQuestion(TwWindow& owner, TwMessage message, bool yesIsDefault, 
     co_return answer == 0;
 }
 
-TwTask<bool> RunOrReport(TwWindow& owner, std::function<void()> action) {
-    TwString error;
-    try {
-        action();
-        co_return true;
-    } catch (const TwException& exception) {
-        error = exception.message;
-    }
-    co_await ShowError(owner, error);
-    co_return false;
-}
-
 void ReportError(TwWindow& owner, TwMessage message) {
     struct Owned : TwObject {
         TwTasks tasks;
@@ -121,4 +109,14 @@ void ReportError(TwWindow& owner, TwMessage message) {
     TwTasks& tasks = owned->tasks;
     owner.AddOwnedObject(std::move(owned));
     tasks.Start(ShowError(owner, std::move(message)));
+}
+
+bool RunOrReport(TwWindow& owner, const std::function<void()>& action) {
+    try {
+        action();
+        return true;
+    } catch (const TwException& error) {
+        ReportError(owner, error.message);
+        return false;
+    }
 }

@@ -37,8 +37,8 @@ TwTask<> ShowInformation(TwWindow& owner, TwMessage message, TwString title = {}
 TwTask<> ShowError(TwWindow& owner, TwMessage message, TwString title = {});
 /// Enter answers with the default.
 TwTask<bool> AskQuestion(TwWindow& owner, TwMessage message, bool yesIsDefault = true, TwString title = {});
-/// Runs something and tells the user when it throws. False then.
-TwTask<bool> RunOrReport(TwWindow& owner, std::function<void()> action);
 
 /// The same as `ShowError` for callers that are no tasks. What waits goes with the owner.
 void ReportError(TwWindow& owner, TwMessage message);
+/// Runs something and reports what it throws. False then.
+bool RunOrReport(TwWindow& owner, const std::function<void()>& action);

@@ -48,7 +48,7 @@ void ShowInBrowser(TwControl& control) {
 
 /// Numbered; the last one is replaced when there are a hundred.
 void SaveScreenshot(TwWindow& window) {
-    try {
+    RunOrReport(window, [&] {
         const TwCursorOverride wait(window.GetGui(), window.GetStyle().GetStdCursor(TwStdCursor::Wait));
         const TwString folder = FromSystemPath(platform::specialFolder(platform::SpecialFolder::pictures));
         TwFile::CreatePath(folder);
@@ -57,9 +57,7 @@ void SaveScreenshot(TwWindow& window) {
         for (int number = 0; number < 100 && (file.IsEmpty() || TwFile::Exists(file)); ++number)
             file = CombinePaths(folder, name + TwString::FromInt32(number, 10, 2, u'0') + ".png");
         window.TakePicture().SavePNG(file);
-    } catch (const TwException& error) {
-        ReportError(window, error.message);
-    }
+    });
 }
 
 /// What is said about the buttons of a control and about all that lies in it.
@@ -143,12 +141,7 @@ TwTask<> TwHelp::Generate(TwControl& control) {
     TwFileQuestion question{Translate("Generate documentation"), "generatedocumentation", true};
     question.types = {{Translate("HTM files"), "htm"}};
     const std::optional<TwString> file = co_await AskForFile(control.GetWindow(), std::move(question));
-    if (!file || !watch) co_return;
-    try {
-        GenerateDocumentation(control, *file);
-    } catch (const TwException& error) {
-        ReportError(control.GetWindow(), error.message);
-    }
+    if (file && watch) RunOrReport(control.GetWindow(), [&] { GenerateDocumentation(control, *file); });
 }
 
 void TwHelp::Show(TwControl& control, bool sayNone) {
@@ -167,12 +160,7 @@ void TwHelp::Show(TwControl& control, bool sayNone) {
     }
     const auto watch = std::make_shared<TwControlWatch>(*explained);
     Open(control.GetWindow(), text, [explained, watch] {
-        if (!*watch) return;
-        try {
-            ShowInBrowser(*explained);
-        } catch (const TwException& error) {
-            ReportError(explained->GetWindow(), error.message);
-        }
+        if (*watch) RunOrReport(explained->GetWindow(), [&] { ShowInBrowser(*explained); });
     });
 }
 

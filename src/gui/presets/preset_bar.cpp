@@ -92,21 +92,15 @@ void TwPresetBar::OpenMenu() {
 void TwPresetBar::Choose(int id) {
     if (id == EditId)
         OpenWindow();
+    else if (id == AddId)
+        tasks_.Start(Add());
     else
-        tasks_.Start(id == AddId ? Add() : Apply(id));
-}
-
-TwTask<> TwPresetBar::Apply(int index) {
-    const std::function<void()> apply = [this, index] {
-        manager_.ApplyPreset(*listed_->GetSubItems()[index]);
-    };
-    co_await RunOrReport(control_.GetWindow(), apply);
+        RunOrReport(control_.GetWindow(), [&] { manager_.ApplyPreset(*listed_->GetSubItems()[id]); });
 }
 
 TwTask<> TwPresetBar::Add() {
     TwXMLItem saved("preset"); // first: MIDI may bring other settings while the user is typing
-    const std::function<void()> save = [&] { manager_.target.save(saved); };
-    if (!co_await RunOrReport(control_.GetWindow(), save)) co_return;
+    if (!RunOrReport(control_.GetWindow(), [&] { manager_.target.save(saved); })) co_return;
     TwString name;
     if (manager_.target.named) {
         TwTextQuestion question;
@@ -119,6 +113,5 @@ TwTask<> TwPresetBar::Add() {
             name = question.text = *answer;
         }
     }
-    const std::function<void()> store = [&] { manager_.StoreNewPreset(name, &saved); };
-    co_await RunOrReport(control_.GetWindow(), store);
+    RunOrReport(control_.GetWindow(), [&] { manager_.StoreNewPreset(name, &saved); });
 }

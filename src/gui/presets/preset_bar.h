@@ -40,7 +40,6 @@ public:
 private:
     void OpenMenu();
     void Choose(int id);
-    TwTask<> Apply(int index);
     TwTask<> Add();
     void OnPresets();
     void OnRandom() { manager_.Randomize(); }
