@@ -225,7 +225,7 @@ bool TwGraphEditor::HandleDrag(const TwSystemEvent& event) {
 }
 
 void TwGraphEditor::ZoomToRectangle() {
-    constexpr double Least = 4; // pixels; less is a click with an unsteady hand
+    constexpr double Least = TwSystemEvent::LeastDrag;
     const auto [left, right] = std::minmax(dragStart_.x, dragEnd_.x);
     const auto [bottom, top] = std::minmax(dragStart_.y, dragEnd_.y);
     const TwPlotTransform shares(plot_, {}, {}, zoomX_, zoomY_);
