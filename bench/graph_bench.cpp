@@ -55,8 +55,7 @@ TwEnvelope MakeCurve(int points) {
 
 int main(int argc, char** argv) {
     TwTexturedStyle style;
-    TwMemoryStream definition;
-    definition.AttachExternal(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
+    TwMemoryStream definition(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
     style.LoadDefinitionFromStream(definition);
     style.LoadDefinition();
     TwMemoryDisplay display;

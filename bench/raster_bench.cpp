@@ -79,8 +79,7 @@ void Compare(const std::string& name, int pixels, const std::function<void()>& o
 void MeasureEditor() {
     constexpr int Width = 1200, Height = 800;
     TwResourceSolution style;
-    TwMemoryStream bytes;
-    bytes.AttachExternal(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
+    TwMemoryStream bytes(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
     style.LoadFromMemory(bytes);
     TwBitmap dial, plate;
     dial.LoadTGA(*style.Open("dial41"), true);

@@ -85,8 +85,7 @@ struct Window : TwWindow {
 
 int main(int count, char** arguments) {
     TwTexturedStyle style;
-    TwMemoryStream definition;
-    definition.AttachExternal(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
+    TwMemoryStream definition(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
     style.LoadDefinitionFromStream(definition);
     TwMemoryDisplay display;
     Gui gui([&] { return display.Connect(); });

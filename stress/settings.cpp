@@ -17,8 +17,7 @@ void UserData::write(const std::string& name, const Bytes& content) const {
 }
 
 void readState(const Bytes& state, TwXMLItem& settings) {
-    TwMemoryStream stream;
-    stream.AttachExternal(state.data(), int(state.size()));
+    TwMemoryStream stream(state.data(), int(state.size()));
     settings.LoadCompressed(stream);
 }
 

@@ -83,8 +83,7 @@ void ParseHexEncodedItem(const TwXMLItem& source, TwXMLItem& target, bool compre
 }
 
 void TwXMLItem::SetHexText(const void* data, int size, bool compress) {
-    TwMemoryStream bytes;
-    bytes.AttachExternal(data, size);
+    TwMemoryStream bytes(data, size);
     EncodeHexText(*this, bytes, compress);
 }
 

@@ -9,6 +9,8 @@
 class TwMemoryStream : public TwStream {
 public:
     TwMemoryStream() { Clear(); }
+    /// As after `AttachExternal`.
+    TwMemoryStream(const void* data, int size) { AttachExternal(data, size); }
 
     void Clear();
     /// Reads memory of the caller, who keeps it as long as the stream uses it.

@@ -119,8 +119,7 @@ void ProductStyle::Load(TwXMLItem settings) {
         } catch (const TwException&) { // the next one
         }
     }
-    TwMemoryStream file;
-    file.AttachExternal(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
+    TwMemoryStream file(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
     style.LoadDefinitionFromStream(file, "Silver");
     style.TwBaseStyle::LoadSettings(settings);
     style.LoadDefinition();

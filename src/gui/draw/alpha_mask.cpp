@@ -49,8 +49,7 @@ void TwAlphaMask::Load(TwStream& stream) {
 }
 
 void TwAlphaMask::LoadFromMemory(const void* data, int size) {
-    TwMemoryStream stream;
-    stream.AttachExternal(data, size);
+    TwMemoryStream stream(data, size);
     Load(stream);
 }
 

@@ -15,8 +15,7 @@ TwStyleDefinition::TwStyleDefinition(TwStream& file, const TwString& name)
     : bytes_(GetLength(file)), name(name) {
     const int size = int(bytes_.size());
     if (file.Read(bytes_.data(), size) != size) TwStream::ThrowReadError();
-    TwMemoryStream stream;
-    stream.AttachExternal(bytes_.data(), size);
+    TwMemoryStream stream(bytes_.data(), size);
     resources.LoadFromMemory(stream);
     for (TwResourceSolution::Entry* entry : resources.GetEntries())
         pictures_.try_emplace(GetKey(entry->id), Picture{entry, nullptr});
@@ -40,8 +39,7 @@ std::shared_ptr<const TwBitmap> TwStyleDefinition::GetPicture(const TwString& id
 TwMemoryStream& TwStyleDefinition::GetFont(const TwString& id) {
     if (resources.HasResource(id)) return *resources.GetResource(id)->GetMemoryStream();
     if (!programFonts_) {
-        TwMemoryStream file;
-        file.AttachExternal(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
+        TwMemoryStream file(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
         programFonts_ = std::make_unique<TwResourceSolution>();
         programFonts_->LoadFromMemory(file);
     }

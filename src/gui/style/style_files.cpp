@@ -47,12 +47,9 @@ std::vector<TwString> TwTexturedStyle::ListStyles() {
 static std::unique_ptr<TwStream> OpenStyle(const TwString& name) {
     const TwString path = CombinePaths(TwTexturedStyle::GetStylesFolder(), name + "." + Extension);
     if (TwFile::Exists(path)) return std::make_unique<TwStdFileStream>(path, TwStdFileStream::ForReading);
-    for (const BuiltInStyle& style : GetBuiltInStyles()) {
-        if (CompareNoCase(name, TwString::Literal(style.name)) != 0) continue;
-        auto stream = std::make_unique<TwMemoryStream>();
-        stream->AttachExternal(style.file.data(), int(style.file.size()));
-        return stream;
-    }
+    for (const BuiltInStyle& style : GetBuiltInStyles())
+        if (CompareNoCase(name, TwString::Literal(style.name)) == 0)
+            return std::make_unique<TwMemoryStream>(style.file.data(), int(style.file.size()));
     return nullptr;
 }
 

@@ -41,8 +41,7 @@ TwTask<TwString> ReadClipboardText(Gui& gui) {
 
 TwTask<TwXMLItem> ReadClipboardItem(Gui& gui, TwString format) {
     const TwWindowSystem::ClipboardData data = co_await ReadClipboard(gui, std::move(format));
-    TwMemoryStream stream;
-    stream.AttachExternal(data->Data(), data->Size());
+    TwMemoryStream stream(data->Data(), data->Size());
     TwXMLItem item;
     if (!item.Parse(stream)) ThrowNoData();
     co_return item;

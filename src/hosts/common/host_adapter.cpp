@@ -86,8 +86,7 @@ TwSharedPtr<TwByteBuffer> TwHostAdapter::SaveState() {
 bool TwHostAdapter::LoadState(const void* data, int size) {
     if (size == 0) return true;
     if (!data || size < 0) return false;
-    TwMemoryStream stream;
-    stream.AttachExternal(data, size);
+    TwMemoryStream stream(data, size);
     TwStoreDocument document(false, {});
     document.root.LoadCompressed(stream);
     {

@@ -9,8 +9,7 @@ extern const int EmbeddedBundleSize;
 
 void TwLoadGlobalResources(TwResourceSolution& resources) noexcept {
     try {
-        TwMemoryStream bundle;
-        bundle.AttachExternal(EmbeddedBundle, EmbeddedBundleSize);
+        TwMemoryStream bundle(EmbeddedBundle, EmbeddedBundleSize);
         resources.LoadFromMemory(bundle);
     } catch (...) {
         SwallowException("TwLoadGlobalResources");

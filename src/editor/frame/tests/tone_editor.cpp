@@ -14,8 +14,7 @@
 
 ToneEditor::ToneEditor(TwFrame& frame, Gui::Connector connector)
     : TwFrameEditor(frame, std::move(connector)), effect_(static_cast<ToneEffect&>(frame.effect)) {
-    TwMemoryStream file;
-    file.AttachExternal(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
+    TwMemoryStream file(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
     style_.LoadDefinitionFromStream(file, "Silver");
     style_.LoadDefinition();
 }

@@ -86,8 +86,7 @@ TEST_F(StyleConfiguration, CancelTakesBackWhatWasChosenBeforeTheHostChangedItsSc
 
 TEST_F(StyleConfiguration, AStyleWhoseFileIsGoneStaysUntilAnotherOneIsChosen) {
     {
-        TwMemoryStream source;
-        source.AttachExternal(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
+        TwMemoryStream source(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
         const Gui::Door door(gui);
         style.LoadDefinitionFromStream(source, "Gone");
         style.LoadDefinition();

@@ -37,8 +37,7 @@ inline TwControl& FindCaptionButton(const TwControl& control, const char* name) 
 class TestWindow : public testing::Test {
 protected:
     TestWindow() {
-        TwMemoryStream source;
-        source.AttachExternal(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
+        TwMemoryStream source(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
         style.LoadDefinitionFromStream(source);
         style.LoadDefinition();
     }

@@ -16,8 +16,7 @@ namespace {
 class BuiltInStyle : public testing::Test {
 protected:
     void SetUp() override {
-        TwMemoryStream stream;
-        stream.AttachExternal(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
+        TwMemoryStream stream(GetBuiltInStyle().data(), int(GetBuiltInStyle().size()));
         style.LoadFromMemory(stream);
     }
 

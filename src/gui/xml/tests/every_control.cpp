@@ -96,8 +96,7 @@ static void KeepHeights(TwControl& parent) {
 }
 
 EveryControl::EveryControl(TwWindow& window) {
-    TwMemoryStream source;
-    source.AttachExternal(Description, int(std::strlen(Description)));
+    TwMemoryStream source(Description, int(std::strlen(Description)));
     TwXMLItem element;
     element.Parse(source);
     LoadControlFromXml(window, element);

@@ -53,8 +53,7 @@ TEST_F(EveryControlTest, HasItsRoomInEachStyleAndSize) {
     for (const BuiltInStyle& look : GetBuiltInStyles())
         for (const double scale : {1.0, 1.5, 2.0}) {
             SCOPED_TRACE(std::string(look.name) + " " + std::to_string(scale));
-            TwMemoryStream source;
-            source.AttachExternal(look.file.data(), int(look.file.size()));
+            TwMemoryStream source(look.file.data(), int(look.file.size()));
             const Gui::Door door(gui);
             style.LoadDefinitionFromStream(source);
             style.SetHostScale(scale);

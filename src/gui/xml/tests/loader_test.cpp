@@ -23,8 +23,7 @@ protected:
     Loader() { window.autoSaveState = false; }
     void Load(const char* markup) { Load(window, markup); }
     static void Load(TwWindow& window, const char* markup) {
-        TwMemoryStream source;
-        source.AttachExternal(markup, int(std::strlen(markup)));
+        TwMemoryStream source(markup, int(std::strlen(markup)));
         TwXMLItem element;
         ASSERT_TRUE(element.Parse(source));
         LoadControlFromXml(window, element);
@@ -163,8 +162,7 @@ TEST_F(Loader, WindowsOpenInTheCenterUnlessToldOtherwise) {
 /// What the element does not tell stays.
 TEST_F(Loader, ReadsControlsThatWereMadeInCode) {
     const auto load = [](TwControl& control, const char* markup) {
-        TwMemoryStream source;
-        source.AttachExternal(markup, int(std::strlen(markup)));
+        TwMemoryStream source(markup, int(std::strlen(markup)));
         TwXMLItem element;
         ASSERT_TRUE(element.Parse(source));
         LoadControlFromXml(control, element);
