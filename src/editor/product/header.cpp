@@ -1,7 +1,6 @@
 #include "editor/product/header.h"
 
 #include "core/exception.h"
-#include "core/formatter.h"
 #include "core/thread.h"
 #include "editor/parameters/form.h"
 #include "editor/product/main_menu.h"

@@ -3,7 +3,6 @@
 #include "core/exception.h"
 #include "core/formatter.h"
 #include "core/temporary_value.h"
-#include "core/words.h"
 #include "gui/controls/button.h"
 #include "gui/controls/scroller.h"
 #include "gui/core/grid_layout.h"

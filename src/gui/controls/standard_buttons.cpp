@@ -1,6 +1,5 @@
 #include "gui/controls/standard_buttons.h"
 
-#include "core/words.h"
 #include "gui/core/side_layout.h"
 
 TwButton* CreateStandardButton(TwControl* parent, const TwString& name, TwStandardButton kind) {

@@ -1,6 +1,5 @@
 #include "gui/graphs/vector_editor.h"
 
-#include "core/formatter.h"
 #include "gui/core/style.h"
 #include "gui/raster/shades.h"
 #include "io/xml.h"

@@ -3,7 +3,6 @@
 #include "core/exception.h"
 #include "core/file.h"
 #include "core/file_enumerator.h"
-#include "core/words.h"
 #include "io/file_stream.h"
 #include "io/xml.h"
 #include "values/enum.h"

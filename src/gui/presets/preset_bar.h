@@ -6,7 +6,6 @@
 
 #include <memory>
 
-class TwCaptionButton;
 class TwMenu;
 
 /// Puts "Presets" and two arrows into the caption of a control: one opens the window of the presets, the

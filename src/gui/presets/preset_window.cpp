@@ -1,6 +1,5 @@
 #include "gui/presets/preset_window.h"
 
-#include "core/formatter.h"
 #include "gui/controls/splitter.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/dialogs/file_dialog.h"

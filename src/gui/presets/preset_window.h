@@ -10,7 +10,6 @@
 class TwButton;
 class TwListBox;
 class TwTreeControl;
-class TwTreeItem;
 
 /// What lists show for a preset: its name, or a picture of what it holds.
 using TwPresetRow = std::function<TwContent(const TwXMLItem& preset, const TwControl& list)>;

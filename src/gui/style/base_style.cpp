@@ -2,7 +2,6 @@
 
 #include "core/exception.h"
 #include "core/file.h"
-#include "core/formatter.h"
 #include "gui/style/attributes.h"
 #include "io/file_stream.h"
 #include "module/module.h"

@@ -9,8 +9,6 @@
 #include "platform/tests/test_folder.h"
 #include "values/number.h"
 
-#include <set>
-
 namespace {
 
 using Event = TwSystemEvent;

@@ -2,7 +2,6 @@
 #include "dsp/audiofile/audio_sample.h"
 #include "gui/graphs/waveform_image.h"
 
-#include <cmath>
 #include <gtest/gtest.h>
 #include <limits>
 
