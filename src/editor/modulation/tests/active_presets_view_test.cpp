@@ -50,12 +50,8 @@ protected:
     ~ActivePresets() override { delete view; } // the window outlives the plug-in here
     /// Then everything is shown as the editor does it.
     template<class Action> void Do(const Action& action) {
-        {
-            const Gui::Door door(gui);
-            action();
-        }
-        const Gui::Door door(gui);
-        view->OnRefresh({{nullptr, nullptr}, plugin->ui.Take()});
+        TestWindow::Do(action);
+        TestWindow::Do([&] { view->OnRefresh({{nullptr, nullptr}, plugin->ui.Take()}); });
     }
     TwMultiParameter& Parameter(int index) { return plugin->multiParameters[index]; }
 

@@ -16,10 +16,6 @@ protected:
         gui.Connect();
         window.OpenInside(1);
     }
-    template<class Action> void Do(const Action& action) {
-        const Gui::Door door(gui);
-        action();
-    }
 
     OwnUserData user;
     TestProduct plugin;

@@ -25,10 +25,6 @@ protected:
         window.OpenInside(1);
         editor.ShowWindow();
     }
-    template<class Action> void Do(const Action& action) {
-        const Gui::Door door(gui);
-        action();
-    }
     void Click(const char* name) {
         for (const auto& button : editor.GetCaptionButtons())
             if (button->GetName() == TwString::Literal(name))

@@ -22,11 +22,6 @@ protected:
         window.OpenInside(1);
         editor.ShowWindow();
     }
-    /// Handlers run when the door closes.
-    template<class Action> void Do(const Action& action) {
-        const Gui::Door door(gui);
-        action();
-    }
     /// In the window that has opened last.
     void ClickOk() {
         const int last = display.GetWindowCount() - 1;

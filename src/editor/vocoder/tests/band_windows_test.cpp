@@ -21,11 +21,6 @@ protected:
         effect.Update();
         window.OpenInside(1);
     }
-    /// Handlers run when the door closes.
-    template<class Action> void Do(const Action& action) {
-        const Gui::Door door(gui);
-        action();
-    }
     void Click(TwCaptionButton& button) {
         Do([&] { button.OnClick.Post(&gui.events, {{nullptr, nullptr}, &button}); });
     }

@@ -41,6 +41,11 @@ protected:
         style.LoadDefinitionFromStream(source);
         style.LoadDefinition();
     }
+    /// Handlers run when the door closes.
+    template<class Action> void Do(const Action& action) {
+        const Gui::Door door(gui);
+        action();
+    }
 
     TwTexturedStyle style;
     TwMemoryDisplay display;

@@ -18,11 +18,6 @@ class PresetWindows : public DialogTest {
 protected:
     PresetWindows() { OpenWindow(); }
 
-    /// Handlers run when the door closes.
-    template<class Action> void Do(const Action& action) {
-        const Gui::Door door(gui);
-        action();
-    }
     void Open(TwPresetWindow& presets) {
         Do([&] { presets.ShowWindow(); });
     }
