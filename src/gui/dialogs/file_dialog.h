@@ -41,11 +41,10 @@ private:
     TwString GetFileName() const;
     void ApplyType();
     void SetFileName(const TwString& name);
-    TwTask<> EnterPath();
+    void EnterPath();
     TwTask<> Accept();
     TwTask<> Confirm();
     void ShowTypes();
-    void OnPathEntered() { tasks_.Start(EnterPath()); }
     void OnDirectoryChanged();
     void OnFileFocused();
     void OnFileExecuted();
