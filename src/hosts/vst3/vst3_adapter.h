@@ -125,7 +125,7 @@ private:
     }
     void AwaitEndOfBlock();
     void SendWaitingReports(Vst::IParameterChanges& changes);
-    void ForgetReports();
+    void RenewReports();
 
     Vst::Owned<Vst::IComponentHandler> GetComponentHandler();
 
@@ -147,12 +147,13 @@ private:
     /// that others report, such as modulators, wait here for the next block.
     std::atomic<std::thread::id> mainThread_;
     std::atomic<std::thread::id> processingThread_; // during a block; some hosts render on the main one
-    std::atomic<uint32_t> blocks_ = 0;              // that have ended on other threads
-    uint32_t lastBlock_ = 0;                        // the one after which none came
+    std::atomic<uint32_t> block_ = 1;               // the number of the next one
+    uint32_t awaitedBlock_ = 1;                     // the last one that was waited for
     struct WaitingReport {
         TwRelaxed<double> value;
         std::atomic<bool> waiting = false;
         std::atomic<bool> held = false; // by the user
+        TwRelaxed<uint32_t> edited = 0; // the block that was next when the host heard of it
     };
     std::vector<WaitingReport> reports_; // by parameter
     std::vector<double> defaults_;       // the values of a new instance, by parameter
