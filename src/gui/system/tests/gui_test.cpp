@@ -313,7 +313,7 @@ TEST_F(GuiTest, OnlyTheRestOfADoubleClickMissesTheWindowThatHasOpened) {
     const struct {
         int wait, x;
         const char* heard;
-    } rows[] = {{150, 5, ""}, {150, 25, "0 "}, {450, 5, "0 "}};
+    } rows[] = {{150, 5, ""}, {150, 25, "0 "}, {900, 5, ""}, {900, 25, "0 "}, {1050, 5, "0 "}};
     std::string dialogLog;
     TestWindow dialog(gui, dialogLog, {30, 20});
     dialog.MoveTo({0, 0});
