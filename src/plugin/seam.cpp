@@ -1,15 +1,18 @@
 #include "plugin/seam.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 namespace {
 
 /// Burg's linear prediction, which never swings up. What it cannot foretell, such as noise, comes once more,
-/// backwards.
+/// backwards. With a sawtooth, that would add up: nothing gets much louder than it was.
 template<int Length> void GoOn(const float (&heard)[Length], float (&tail)[Length]) {
     constexpr int Order = 16;
-    if (std::ranges::all_of(heard, [](float x) { return x == 0.0f; })) {
+    float highest = 0.0f; // with some room, since this may be less than half a cycle of a low note
+    for (const float x : heard) highest = std::max(highest, 1.25f * std::fabs(x));
+    if (highest == 0.0f) {
         std::ranges::fill(tail, 0.0f);
         return;
     }
@@ -38,7 +41,7 @@ template<int Length> void GoOn(const float (&heard)[Length], float (&tail)[Lengt
         double next = rest[Length - 1 - i];
         for (int k = 1; k <= Order; ++k) next -= factors[k] * sound[Order + i - k];
         sound[Order + i] = next;
-        tail[i] = float(next);
+        tail[i] = std::clamp(float(next), -highest, highest);
     }
 }
 

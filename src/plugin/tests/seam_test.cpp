@@ -49,4 +49,12 @@ TEST(Seam, FadesOutAsLoudAsTheSoundWas) {
     EXPECT_NEAR(10 * std::log10(after / before), 0, 1);
 }
 
+TEST(Seam, NothingGetsMuchLouder) {
+    for (int start = 0; start < 500; start += 10) {
+        std::vector<float> sawtooth;
+        for (int i = start; i < start + 1920; ++i) sawtooth.push_back(float(i % 109) / 54 - 1);
+        for (const float heard : PlayThroughABreak(sawtooth)) ASSERT_LT(std::fabs(heard), 1.3f) << start;
+    }
+}
+
 } // namespace
