@@ -57,6 +57,7 @@ void TwMultiParameter::Reset() {
 
 void TwMultiParameter::Apply() {
     const Access access(*this);
+    if (mode == Switch) UpdateSwitch();
     MoveToValue();
 }
 
@@ -103,6 +104,8 @@ void TwMultiParameter::StartSwitch() {
         direction_ = 1.0;
     }
     value.value = mode == Switch && direction_ > 0.0 ? 1.0 : 0.0;
+    // As if the host had moved them: before the block, so that what can click is ramped.
+    if (mode == Switch && switchTime.Current() == 0.0 && !IsLearning()) FinishSwitch();
     plugin_.ui.Refresh(TwUILink::MultiParameterControls);
 }
 

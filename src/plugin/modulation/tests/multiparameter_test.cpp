@@ -73,6 +73,27 @@ TEST_F(MultiParameter, SwitchGlidesForTheSwitchTime) {
     EXPECT_EQ(Gain(), 0.0);
 }
 
+TEST_F(MultiParameter, SwitchWithoutATimeDoesNotClick) {
+    multi.mode = TwMultiParameter::Switch;
+    multi.switchTime.value = 0.0;
+    rig.Run(480);
+    double last = 0.0, highestStep = 0.0;
+    rig.onPiece = [&](int) {
+        const double now = rig.gains[0].Current();
+        highestStep = std::max(highestStep, std::fabs(now - std::exchange(last, now)));
+    };
+    const std::function<void()> presses[] = {[&] { Automate(1.0); }, [&] { multi.Press(); }};
+    for (const auto& press : presses) {
+        const double wanted = 1.0 - last;
+        press();
+        EXPECT_EQ(Gain(), wanted) << "hosts see it at once";
+        rig.Run(480);
+        rig.Run(480);
+        EXPECT_EQ(last, wanted);
+        EXPECT_LT(highestStep, 0.1);
+    }
+}
+
 TEST_F(MultiParameter, TriggerGoesUpAndBack) {
     multi.mode = TwMultiParameter::Trigger;
     multi.switchTime.value = 0.1;
