@@ -140,7 +140,7 @@ bool TwPresetTarget::LoadOrRestore(TwXMLItem& content) const {
         return load(content);
     } catch (...) {
         try {
-            restore ? restore(before) : void(load(before));
+            restore(before);
         } catch (...) {
             SwallowException("TwPresetTarget::LoadOrRestore");
         }
@@ -232,7 +232,7 @@ std::unique_ptr<TwXMLItem> TwPresetManager::MakePreset(const TwString& newName, 
     if (saved)
         *preset = *saved;
     else
-        (target.savePreset ? target.savePreset : target.save)(*preset);
+        target.savePreset(*preset);
     preset->RemoveAttribute("CurrentPresetName"); // presets are shared, and another one is not their business
     if (target.named) preset->SetAttribute("name", newName);
     if (old)

@@ -11,10 +11,7 @@
 BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& effect)
     : EditorWindow(owner, "VocoderBandMatrix", Translate("Band matrix")), effect_(effect),
       presets_("OmbrelBandMatrix",
-               {.save =
-                    [&effect](TwXMLItem& preset) {
-                        effect.StoreMatrix({true, &preset});
-                    },
+               {.save = [&effect](TwXMLItem& preset) { effect.StoreMatrix(TwStoreContext(true, &preset)); },
                 .load = [this](TwXMLItem& preset) { return LoadPreset(preset); }},
                currentPreset_),
       presetBar_(*this, presets_) {
