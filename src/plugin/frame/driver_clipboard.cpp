@@ -1,10 +1,23 @@
 #include "plugin/frame/driver_clipboard.h"
 
-template<class Driver> void CopyDriver(TwFrame& frame, Driver& driver, TwXMLItem& copy) {
+#include <utility>
+
+void SaveOwnValues(TwFrame& frame, const std::function<void()>& save) {
     const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Reading);
     const TwAudioPlugin::Replacement replacement(frame); // no block shall move anything meanwhile
-    driver.RestoreModulated();
-    driver.Store({true, &copy});
+    frame.modulators[0].RestoreModulated();
+    auto released = frame.midiControllers.GetReleased();
+    const auto exchange = [&] {
+        for (auto& [parameter, value] : released)
+            frame.SetParameter(parameter, std::exchange(value, frame.GetParameter(parameter)));
+    };
+    exchange();
+    save();
+    exchange();
+}
+
+template<class Driver> void CopyDriver(TwFrame& frame, Driver& driver, TwXMLItem& copy) {
+    SaveOwnValues(frame, [&] { driver.Store(TwStoreContext(true, &copy)); });
     copy.RemoveAttribute("SwitchPosition"); // pasting sets nothing in motion
 }
 
@@ -12,14 +25,10 @@ template<class Driver> bool PasteDriver(TwFrame& frame, Driver& driver, TwXMLIte
     const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Editing);
     const TwAudioPlugin::Replacement replacement(frame); // no block shall play half of it, or wait
     driver.RestoreModulated();
-    const TwPresetTarget target{[&](TwXMLItem& item) {
-                                    driver.Store({true, &item});
-                                },
-                                [&](TwXMLItem& item) {
-                                    TwModulationTarget::RemoveBackups(item);
-                                    driver.Store({false, &item});
-                                    return true;
-                                }};
+    TwModulationTarget::RemoveBackups(copy);
+    const TwPresetTarget target{
+        .save = [&](TwXMLItem& item) { driver.Store(TwStoreContext(true, &item)); },
+        .load = [&](TwXMLItem& item) { return driver.Store(TwStoreContext(false, &item)), true; }};
     return target.LoadOrRestore(copy);
 }
 

@@ -2,6 +2,9 @@
 
 #include "plugin/frame/frame.h"
 
+/// For drivers that are saved alone: while `save` runs, no other driver, key or pedal holds what it moves.
+void SaveOwnValues(TwFrame& frame, const std::function<void()>& save);
+
 // One modulator or multiparameter with all its settings, as the clipboard carries it. Pasting is all or
 // nothing: what cannot be read is thrown and leaves the old settings. False when there is nothing in `copy`.
 

@@ -141,7 +141,7 @@ public:
     }
 
     TwPresetManager presets;
-    TwModulatorPresets modulatorPresets{*this, modulators};
+    TwModulatorPresets modulatorPresets{*this};
     TwPresetManager controllerPresets; // sets of MIDI assignments
 
     /// Complete settings that came with the plug-in, in the user's file "<product>presets.active". Most

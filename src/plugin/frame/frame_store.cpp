@@ -92,6 +92,7 @@ void TwFrame::ReleaseControllers() {
 }
 
 void TwFrame::StoreControllers(const TwStoreContext& context) {
+    const TwMIDIControllers::PresetLoading loading(midiControllers); // while saving, it changes nothing
     const SettingsAccess access(*this, context.saving ? SettingsAccess::Reading : SettingsAccess::Editing);
     if (!context.saving) ReleaseControllers();
     midiControllers.StoreControllers(context);
