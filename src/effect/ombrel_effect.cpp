@@ -190,25 +190,25 @@ void OmbrelAudioEffectPlugin::StoreDrawnGains(const TwStoreContext& context, Voc
 /// What sounds while the levels are frozen is as much a setting as the parameters are, unless a modulator
 /// has frozen them.
 void OmbrelAudioEffectPlugin::StoreLevels(const TwStoreContext& context) {
-    const TwString name = "FrozenLevels";
-    if (!context.saving) {
-        TwXMLItem* item = context.item->GetSubItem(name);
-        if (!item) return;
-        item->GetHexText(&bands.frozenLevels, sizeof bands.frozenLevels, true);
-        for (auto* channels : {&bands.frozenLevels.carrier, &bands.frozenLevels.modulator})
-            for (auto& channel : *channels)
-                for (float& level : channel)
-                    if (!(level >= 0.0f && level <= 1e3f)) level = 0.0f;
-        ++bands.frozenVersion;
-        return;
-    }
     VocoderLevels levels;
-    {
+    constexpr int TextSize = sizeof levels.carrier + sizeof levels.modulator;
+    if (context.saving) {
         TwLockGuard guard(lock);
         if (info.getOwnValue(parameters[Freeze]) == 0.0) return;
         levels = kernel_.GetLevels(bands);
     }
-    context.item->GetOrAddSubItem(name)->SetHexText(&levels, sizeof levels, true);
+    const auto stored = context.FindSub("FrozenLevels");
+    if (!stored) return;
+    stored->StoreInt("Count", levels.bandCount, 0);
+    if (context.saving) return stored->item->SetHexText(&levels, TextSize, true);
+    stored->item->GetHexText(&levels, TextSize, true);
+    for (auto* channels : {&levels.carrier, &levels.modulator})
+        for (auto& channel : *channels)
+            for (float& level : channel)
+                if (!(level >= 0.0f && level <= 1e3f)) level = 0.0f;
+    if (levels.bandCount < 4 || levels.bandCount > VocoderMaxBands) levels.bandCount = 0;
+    bands.frozenLevels = levels;
+    ++bands.frozenVersion;
 }
 
 void OmbrelAudioEffectPlugin::StoreMatrix(const TwStoreContext& context) {

@@ -275,6 +275,60 @@ TEST(Effect, FrozenLevelsAreSaved) {
     EXPECT_EQ(TextOf(loaded.Save()), TextOf(saved.Save()));
 }
 
+/// A modulator or automation may be moving "Bands" while the project is saved, and whenever it is opened.
+TEST(Effect, FrozenLevelsAreSavedWhileTheBandCountMoves) {
+    const auto play = [](Instance& instance, int bandCount) {
+        instance.effect->parameters[Effect::BandCount].value = bandCount;
+        instance.effect->Update();
+        instance.sample = 0;
+        instance.Run(9600); // new filters fill
+        return std::ranges::max(instance.Run(9600));
+    };
+    for (const int bandCount : {32, 64, 12}) {
+        Instance saved;
+        play(saved, 32);
+        saved.effect->parameters[Effect::Freeze].value = 1;
+        const float usual = play(saved, 32);
+        play(saved, bandCount);
+        const TwXMLItem document = saved.Save();
+        for (const int now : {32, 100, bandCount}) {
+            TwXMLItem copy = document;
+            Instance loaded;
+            copy.SetAttribute("parameterBandCount", TwString::FromInt32(now));
+            loaded.effect->LoadSettings(copy);
+            EXPECT_EQ(loaded.Save().GetSubItem("FrozenLevels")->text,
+                      document.GetSubItem("FrozenLevels")->text);
+            EXPECT_NEAR(play(loaded, now), play(saved, now), 0.01 * usual) << bandCount << " to " << now;
+            EXPECT_NEAR(play(loaded, 32), usual, 0.01 * usual) << bandCount << " to " << now;
+        }
+    }
+}
+
+/// Those of older versions belong to the bands that take them up.
+TEST(Effect, FrozenLevelsWithoutAValidNumberOfBandsFitAny) {
+    Instance saved;
+    saved.Run(9600);
+    saved.effect->parameters[Effect::Freeze].value = 1;
+    saved.Run(9600);
+    saved.sample = 0;
+    const std::vector<float> expected = saved.Run(9600);
+    for (const char* count : {"", "0", "1", "3", "-32", "129", "2000000000", "x"}) {
+        TwXMLItem document = saved.Save();
+        TwXMLItem& levels = *document.GetSubItem("FrozenLevels");
+        levels.RemoveAttribute("Count");
+        if (*count) levels.SetAttribute("Count", TwString::Literal(count));
+        Instance loaded;
+        loaded.effect->LoadSettings(document);
+        const std::vector<float> sound = loaded.Run(9600);
+        for (int i = 4800; i < 9600; ++i) ASSERT_NEAR(sound[i], expected[i], 1e-2) << count << " " << i;
+        loaded.effect->parameters[Effect::BandCount].value = 50;
+        loaded.effect->ResetParameterSmoothing();
+        loaded.effect->Update();
+        loaded.Run(9600);
+        EXPECT_GT(std::ranges::max(loaded.Run(9600)), 0.05f) << "in another sound";
+    }
+}
+
 TEST(Effect, MetersShowWhatReachesTheFilters) {
     Instance instance;
     instance.Run(1000);

@@ -62,10 +62,11 @@ enum VocoderCurveIndex {
 };
 extern const VocoderCurve VocoderCurves[VocoderCurveCount];
 
-/// The levels of all bands, as the detectors of carrier and modulator have measured them.
+/// The levels that the detectors have measured in all bands. Projects hold the arrays as they lie here.
 struct VocoderLevels {
     float carrier[VocoderMaxChannels][VocoderMaxBands] = {},
           modulator[VocoderMaxChannels][VocoderMaxBands] = {};
+    int bandCount = 0; // 0: there are none, or an old project does not tell
 };
 
 /// What is set for each band. The gains and what is enabled may change at any time; everything else under the

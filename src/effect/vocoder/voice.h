@@ -66,6 +66,7 @@ public:
     void SetLevels(const VocoderLevels& levels);
 
 private:
+    void SpreadFrozenLevels();
     void RenewCarrierLevels();
     void DoubtLevels(const double* value, const double* goal, double share);
     void FadeRinging();
@@ -83,10 +84,7 @@ private:
     VocoderBlock block_;
     VocoderParameters from_, to_; // when the block begins and ends
 
-    struct {
-        int count = 0; // of the bands; 0: none since they run
-        VocoderLevels levels;
-    } frozen_;
+    VocoderLevels frozen_; // without bands: none since they run
     /// Filters of another sound freeze only when they have filled: before, they have heard nothing.
     bool listens_ = false;
 
