@@ -25,6 +25,7 @@ template<class Driver> bool PasteDriver(TwFrame& frame, Driver& driver, TwXMLIte
     const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Editing);
     const TwAudioPlugin::Replacement replacement(frame); // no block shall play half of it, or wait
     driver.RestoreModulated();
+    if constexpr (requires { driver.FinishSwitch(); }) driver.FinishSwitch(); // or it stays on its way
     TwModulationTarget::RemoveBackups(copy);
     const TwPresetTarget target{
         .save = [&](TwXMLItem& item) { driver.Store(TwStoreContext(true, &item)); },
