@@ -220,12 +220,16 @@ void TwMIDIControllers::Apply(int channel, int source, double value) {
 }
 
 void TwMIDIControllers::ApplyShape(int channel, int source, double x) {
-    const bool isOnlyLetGo = IsOnlyLetGo(channel, source, x);
+    const bool isReversed = std::ranges::any_of(controllers, [=](const TwController& each) {
+        return each.source.Accepts(channel, source) && each.GetHome() == 1.0;
+    });
+    const bool isOnlyLetGo = IsOnlyLetGo(channel, source, isReversed ? -x : x);
     for (TwController& controller : controllers) {
         if (!controller.source.Accepts(channel, source)) continue;
         const std::optional<double> home = controller.GetHome();
         // An inverted pedal may be one that sends 0 when it is pressed.
-        const bool mayBePressed = TwMIDISource::IsPedal(source) && controller.invert.Current() != 0;
+        const bool mayBePressed =
+            TwMIDISource::IsPedal(source) && !isReversed && controller.invert.Current() != 0;
         if (isOnlyLetGo && home && !mayBePressed && !(isStepping && isStepping(controller.parameter)))
             continue;
         const bool acts = controllersEnabled && controller.IsActive();
