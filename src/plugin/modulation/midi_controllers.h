@@ -204,7 +204,7 @@ private:
     bool IsOnlyLetGo(int channel, int source, double x);
     static double GetValueAt(const TwController& controller, double x);
     void Move(const TwController& controller, double x) {
-        plugin_.SetParameter(controller.parameter, GetValueAt(controller, x));
+        modulation_.Move(controller.parameter, GetValueAt(controller, x));
     }
     void LetGo(TwController& controller);
     void SetToPitch(const TwNoteController& controller, int key);
