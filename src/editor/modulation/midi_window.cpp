@@ -27,6 +27,7 @@ public:
     void SetCheck(int check) override {
         if (assignment_.parameterName.IsEmpty()) // the one that is shown
             frame_.midiControllers.Choose(assignment_, assignment_.parameter);
+        if (check == 0) frame_.midiControllers.Release(&assignment_); // it hears no longer that it is let go
         TwParameterLink{assignment_.enabled} = check != 0;
     }
 
