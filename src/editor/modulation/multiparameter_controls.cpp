@@ -6,6 +6,36 @@
 #include "plugin/ui_link.h"
 #include "values/number_kinds.h"
 
+namespace {
+
+/// Hosts record values, not clicks. To them, a trigger is down for as long as this lives in its button.
+class TriggerPress final : public TwControl {
+public:
+    TriggerPress(TwControl& button, TwMultiParameter& parameter)
+        : TwControl(&button), adapter_(*parameter.value.adapter) {
+        adapter_.Hold(true);
+        parameter.Press();
+        adapter_.SendAutomationValue(0, 1.0);
+        constexpr int Length = 100; // milliseconds, more than a block
+        SetTimer(Length);
+    }
+    ~TriggerPress() override {
+        adapter_.SendAllAutomation();
+        adapter_.Hold(false);
+    }
+
+private:
+    void OnTimer() override { delete this; }
+    bool OnSystemEvent(const TwSystemEvent& event) override {
+        if (event.type == TwSystemEvent::Hidden) delete this;
+        return false;
+    }
+
+    TwAutomationAdapter& adapter_;
+};
+
+} // namespace
+
 MultiParameterControls::MultiParameterControls(TwMultiParameter& parameter) : parameter_(parameter) {
     parameter.value.adapter->changed.Connect<&MultiParameterControls::Update>(this);
 }
@@ -63,7 +93,11 @@ void MultiParameterControls::Hold(bool isHeld) {
 }
 
 void MultiParameterControls::OnPressed() {
-    parameter_.value.adapter->Touch([this] { parameter_.Press(); });
+    switch_->DeleteChildren(); // the click before has ended
+    if (parameter_.mode == TwMultiParameter::Trigger)
+        new TriggerPress(*switch_, parameter_);
+    else
+        parameter_.value.adapter->Touch([this] { parameter_.Press(); });
 }
 
 void MultiParameterControls::Update() {

@@ -209,6 +209,16 @@ TEST_F(Vst2Host, HearsWhatTheUserHoldsUnlessItWouldCrash) {
 }
 
 // Qtractor and MusE do so when they load a project, rounded to six digits.
+TEST_F(Vst2Host, LateAnswersDoNotMoveWhatTheUserHolds) {
+    ASSERT_TRUE(Open());
+    const float before = effect->getParameter(effect, GainPlugin::Gain);
+    for (const bool held : {true, false}) {
+        GainPlugin::last->HoldParameter(GainPlugin::Gain, held);
+        effect->setParameter(effect, GainPlugin::Gain, 0.125f);
+        EXPECT_EQ(effect->getParameter(effect, GainPlugin::Gain), held ? before : 0.125f);
+    }
+}
+
 TEST_F(Vst2Host, TakesNoChangeFromAHostThatWritesBackWhatItHasRead) {
     Open();
     GainPlugin& plugin = *GainPlugin::last;

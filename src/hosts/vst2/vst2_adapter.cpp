@@ -215,7 +215,7 @@ intptr_t TwAudioPluginVSTAdapter::AnswerForEditor(int32_t opcode, int32_t index,
 /// more. Automation comes on the audio thread, of which some hosts have several, and must not wait while
 /// settings are loaded. It is left to the block: hosts send the program change of the same moment after it.
 void TwAudioPluginVSTAdapter::setParameter(int index, float value) {
-    if (std::isnan(value) || IsReportingHere(index)) return;
+    if (std::isnan(value) || IsReportingHere(index) || index == held_) return;
     changes_.Add(index, std::clamp(value, 0.0f, 1.0f));
     const std::thread::id here = std::this_thread::get_id();
     if (here == mainThread_ && here != audioThread_) TryParameterChanges();

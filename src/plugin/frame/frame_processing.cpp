@@ -112,6 +112,7 @@ void TwFrame::MeasureOutput(const float* const* outputs, int count) {
 void TwFrame::FinishBlock() {
     std::ranges::fill(effect.info.gainReduction, 1.0); // has been measured
     for (TwLFO& modulator : modulators) modulator.SendAutomatedValue();
+    for (TwMultiParameter& multiParameter : multiParameters) multiParameter.FinishBlock();
 }
 
 bool TwFrame::ApplyGainCorrection(double factor) {

@@ -32,7 +32,15 @@ void TwMultiParameter::CreateAdapters() {
         return CreateCustomParameterAdapter(plugin_, record, value.name, tag);
     };
     add(value, 0)->changeCallback = [this](bool silent) {
-        if (mode == Trigger && value.value >= 0.5) wasPressed_ = true; // it may be let go at once
+        if (mode == Trigger) {
+            isDown_ = value.value >= 0.5;
+            if (!isDown_)
+                wasDown_ = false;
+            else if (wasDown_)
+                value.value = 0.0; // the same press
+            else
+                wasPressed_ = true; // it may be let go at once
+        }
         if (!silent) Apply();
     };
     for (TwPluginParameter& record : hostRanges[0]) add(record, 3);

@@ -30,6 +30,11 @@ public:
     /// Starts to glide when the value has passed the middle. True while it glides.
     bool UpdateSwitch();
     void StepSwitch(int count);
+    /// Hosts play a long peak as one value in each block. It counts as one press of a trigger.
+    void FinishBlock() {
+        wasDown_ = isDown_;
+        isDown_ = false;
+    }
     /// For settings that come back: the time of the glide is over.
     void FinishSwitch();
 
@@ -104,7 +109,8 @@ private:
     // What the glide has reached, 0 to 1, and where it goes. With `lockC` held.
     TwRelaxed<double> position_;
     TwRelaxed<double> direction_ = 1.0;
-    TwRelaxed<bool> wasPressed_; // a trigger, since it was last looked at
+    TwRelaxed<bool> wasPressed_;       // a trigger, since it was last looked at
+    TwRelaxed<bool> isDown_, wasDown_; // in this block, and in the one before
     TwRelaxed<bool> switching_;
     /// The value when a mode that glides was chosen; -1 once that has been played.
     TwRelaxed<double> beforeSwitch_ = -1.0;

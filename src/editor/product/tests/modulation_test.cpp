@@ -1,4 +1,5 @@
 #include "editor/product/tests/editor_instance.h"
+#include "gui/controls/button.h"
 #include "gui/core/tests/test_window.h"
 #include "gui/richtext/document.h"
 #include "gui/values/value_control.h"
@@ -123,6 +124,32 @@ TEST_F(Modulation, LearnsWhatHasMoved) {
     ASSERT_EQ(targets.size(), 1u);
     EXPECT_TRUE(targets[0].enabled);
     EXPECT_EQ(targets[0].parameterName, TwString("LR encoding"));
+}
+
+TEST_F(Modulation, HostsSeeEachClickOnATriggerAsAPeak) {
+    TwMultiParameter& parameter = plugin.multiParameters[0];
+    parameter.ChangeMode(TwMultiParameter::Trigger);
+    plugin.ui.Refresh(TwUILink::MultiParameterControls);
+    instance.Pump();
+    auto& button = const_cast<TwButton&>(Find<TwButton>(Get("multiparam0"), "switch"));
+    const std::string index = std::to_string(parameter.value.adapter->firstIndex);
+    const std::string down = "( " + index + "=1.00 ", up = index + "=0.00 ) ";
+    const auto click = [&] {
+        instance.heard.clear();
+        const Gui::Door door(button.GetGui());
+        button.Click();
+    };
+    click();
+    EXPECT_EQ(instance.heard, down);
+    display.time += 50;
+    EXPECT_EQ(instance.Pump(), "");
+    click();
+    EXPECT_EQ(instance.heard, up + down) << "the next click is one of its own";
+    display.time += 150;
+    EXPECT_EQ(instance.Pump(), up);
+    click();
+    instance.editor.Detach();
+    EXPECT_EQ(instance.heard, down + up);
 }
 
 TEST_F(Modulation, MenusAreNotForTheNextLetter) {

@@ -60,6 +60,7 @@ public:
     }
     void FinishBlock() override {
         for (TwLFO& modulator : modulators) modulator.SendAutomatedValue();
+        for (TwMultiParameter& multiParameter : multiParameters) multiParameter.FinishBlock();
     }
 
     void ProcessNote(const TwMIDINote& note) override {
