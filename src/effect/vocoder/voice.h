@@ -67,7 +67,6 @@ public:
 
 private:
     void SpreadFrozenLevels();
-    void RenewCarrierLevels();
     void DoubtLevels(const double* value, const double* goal, double share);
     void FadeRinging();
     void Retune(const double* gain, const double* c1, int length);
