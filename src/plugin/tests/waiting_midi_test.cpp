@@ -21,6 +21,7 @@ public:
     }
     bool ProcessMIDIController(int offset, double position, int channel, int controller,
                                double value) override {
+        if (controller == 121) heard += "reset ";
         if (controller == 1) heard += "wheel" + std::to_string(int(std::lround(127 * value))) + " ";
         return TestPlugin::ProcessMIDIController(offset, position, channel, controller, value);
     }
@@ -97,6 +98,14 @@ TEST_F(WaitingMIDI, IsLateWhenItsBlockWasDropped) {
     plugin.Note(500, 62, false);
     for (int i = 0; i < 2; ++i) plugin.Run(1024);
     EXPECT_TRUE(Take().ends_with("-62 "));
+}
+
+// So begin many recorded parts, anywhere in a block.
+TEST_F(WaitingMIDI, ResetsNoControllerThatIsMovedBehindIt) {
+    plugin.Controller(500, 121, 0);
+    plugin.Controller(500, 1, 5);
+    plugin.Run(1024);
+    EXPECT_EQ(Take(), "reset wheel5 ");
 }
 
 TEST_F(WaitingMIDI, IsOverWhenTheHostStartsAgain) {
