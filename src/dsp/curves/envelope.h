@@ -105,9 +105,8 @@ public:
     /// Where the smoothing of a corner ends at most. Needs two points.
     void GetSmoothingRange(int index, double& left, double& right) const;
 
-    /// Editing settings and points, and the ranges if `storeRanges` says so. Save into an item without
-    /// points. An item without points also reads as a curve without any: where older documents lack the
-    /// curve, do not read it.
+    /// Editing settings and points, and the ranges if `storeRanges` says so. An item without points reads as
+    /// a curve without any: where older documents lack the curve, do not read it.
     void Store(const TwStoreContext& context);
     /// The same as a preset, which always holds the ranges: pictures of presets need them.
     void StorePreset(const TwStoreContext& context);

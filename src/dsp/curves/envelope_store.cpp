@@ -47,6 +47,7 @@ void TwEnvelope::Store(const TwStoreContext& context) {
         context.StoreDouble("MaxX", maxX, 1.0);
         context.StoreDouble("MaxY", maxY, 1.0);
     }
+    if (context.saving) context.item->DeleteSubItemsByName("Point"); // of an earlier curve
     StorePoints(context, "Point", true);
     if (!context.saving) Normalize();
 }

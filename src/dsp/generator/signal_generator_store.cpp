@@ -13,10 +13,7 @@ namespace {
 constexpr auto KeepMissing = TwStoreContext::KeepMissing, WriteAlways = TwStoreContext::WriteAlways;
 
 void StoreCurve(const TwStoreContext& context, const TwString& name, TwEnvelope& curve) {
-    const auto sub = context.FindSub(name);
-    if (!sub) return;
-    if (context.saving) sub->item->DeleteAllSubItems();
-    curve.Store(*sub);
+    if (const auto sub = context.FindSub(name)) curve.Store(*sub);
 }
 
 /// Compressed, as the text of the item.

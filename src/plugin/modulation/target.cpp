@@ -51,7 +51,6 @@ void TwModulationTarget::Store(const TwStoreContext& context, TwParameterTable& 
 
     if (const auto sub = context.FindSub("Shape")) {
         context.StoreFlag("ShapeEnabled", shapeEnabled, false);
-        if (context.saving) sub->item->ClearContent();
         shape.Store(*sub);
         if (!context.saving) UpdateCurve();
     }

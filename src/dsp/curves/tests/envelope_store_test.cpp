@@ -74,7 +74,7 @@ TEST(EnvelopeStore, ComesBack) {
     for (const bool withRanges : {false, true}) {
         envelope.storeRanges = loaded.storeRanges = withRanges;
         TwXMLItem item("Envelope");
-        envelope.Store(TwStoreContext(true, &item));
+        for (int i = 0; i < 2; ++i) envelope.Store(TwStoreContext(true, &item)); // over an earlier one
         loaded.Store(TwStoreContext(false, &item));
         ASSERT_EQ(loaded.points.Count(), 3);
         EXPECT_TRUE(loaded.snapToGridY);
