@@ -15,13 +15,6 @@ using Processor = TwDynamicsProcessorFollower::TwAttackReleaseProcessor;
 constexpr TwVocabulary AttackReleaseModes =
     MakeVocabulary<Processor::ModeNames>(Processor::Fast, Processor::Fast);
 
-TwEnvelope GetFlatShape() {
-    TwEnvelope shape;
-    shape.maxY = 4.0;
-    shape.AddEndPoints(1.0, 1.0);
-    return shape;
-}
-
 void StoreFollowerSettings(const TwStoreContext& context, TwFollowerSettings& settings) {
     constexpr auto KeepMissing = TwStoreContext::KeepMissing;
     context.StoreDouble("Attack", settings.attack, 0.0, KeepMissing);
@@ -59,9 +52,11 @@ TwLFOFollower::TwLFOFollower(TwSynchronizer& lock) : lock_(lock) {
 }
 
 void TwLFOFollower::Reset() {
+    static const Processor plain;
     TwLockGuard guard(lock_);
     settings = {};
-    detector.attackShape = detector.releaseShape = GetFlatShape();
+    detector.attackShape = plain.attackShape;
+    detector.releaseShape = plain.releaseShape;
     sideChain.settings = {};
     ApplySettings();
 }
@@ -106,12 +101,8 @@ void TwLFOFollower::Store(const TwStoreContext& context) {
         filter = sideChain.settings;
     }
     StoreFollowerSettings(context, follower);
-    for (const auto& [name, shape] : {std::pair(TwString("CustomAttackShape"), &shapes[0]),
-                                      std::pair(TwString("CustomReleaseShape"), &shapes[1])}) {
-        const TwStoreContext sub = context.Sub(name);
-        if (context.saving) sub.item->ClearContent();
-        shape->Store(sub);
-    }
+    shapes[0].Store(context.Sub("CustomAttackShape"));
+    shapes[1].Store(context.Sub("CustomReleaseShape"));
     StoreSideChainSettings(context, filter);
     if (context.saving) return;
     {
