@@ -148,7 +148,7 @@ const TwXMLItem* FindFolderAgain(const TwXMLItem& root, const TwXMLItem& folder)
     return nullptr;
 }
 
-const TwXMLItem* FindPresetAgain(const TwXMLItem& root, const TwXMLItem& preset) {
+TwXMLItem* FindPresetAgain(const TwXMLItem& root, const TwXMLItem& preset) {
     const TwXMLItem* folder = FindFolderAgain(root, GetPresetFolder(preset));
     if (!folder) return nullptr;
     const auto isAlike = [&](const TwXMLItem& item) {
@@ -157,8 +157,8 @@ const TwXMLItem* FindPresetAgain(const TwXMLItem& root, const TwXMLItem& preset)
     int before = 0;
     for (const TwXMLItem* item = preset.GetPrevious(); item; item = item->GetPrevious())
         before += isAlike(*item);
-    const TwXMLItem* found = nullptr;
-    for (const TwXMLItem* item : folder->GetSubItems()) {
+    TwXMLItem* found = nullptr;
+    for (TwXMLItem* item : folder->GetSubItems()) {
         if (!isAlike(*item)) continue;
         found = item;
         if (before-- == 0) break;
@@ -168,10 +168,6 @@ const TwXMLItem* FindPresetAgain(const TwXMLItem& root, const TwXMLItem& preset)
 
 TwXMLItem* FindFolderAgain(TwXMLItem& root, const TwXMLItem& folder) {
     return const_cast<TwXMLItem*>(FindFolderAgain(std::as_const(root), folder));
-}
-
-TwXMLItem* FindPresetAgain(TwXMLItem& root, const TwXMLItem& preset) {
-    return const_cast<TwXMLItem*>(FindPresetAgain(std::as_const(root), preset));
 }
 
 const TwXMLItem& GetPresetFolder(const TwXMLItem& preset) {

@@ -47,7 +47,6 @@ TwXMLItem* FindFolderAgain(TwXMLItem& root, const TwXMLItem& folder);
 const TwXMLItem* FindFolderAgain(const TwXMLItem& root, const TwXMLItem& folder);
 /// Finds a preset again: the one with the same content in the same folder and, where several are alike, at
 /// the same place among them.
-TwXMLItem* FindPresetAgain(TwXMLItem& root, const TwXMLItem& preset);
-const TwXMLItem* FindPresetAgain(const TwXMLItem& root, const TwXMLItem& preset);
+TwXMLItem* FindPresetAgain(const TwXMLItem& root, const TwXMLItem& preset);
 /// The root or the "Directory" around a preset.
 const TwXMLItem& GetPresetFolder(const TwXMLItem& preset);
