@@ -10,13 +10,12 @@
 
 namespace {
 
-/// Only the low byte of a stored number counts.
-bool ToFlag(const TwString& text) { return (text.ToInt64() & 0xFF) != 0; }
-
-bool GetFlag(void (*load)(TwXMLItem& document), const TwString& key, const TwString& missing) {
+/// Nothing while the user has not chosen. Only the low byte of a stored number counts.
+std::optional<bool> FindFlag(void (*load)(TwXMLItem& document), const TwString& key) {
     TwXMLItem document;
     load(document);
-    return ToFlag(document.GetAttribute(key, missing));
+    const TwAttribute* chosen = document.FindAttribute(key);
+    return chosen ? std::optional((chosen->value.ToInt64() & 0xFF) != 0) : std::nullopt;
 }
 
 void Set(TwConfiguration which, const TwString& key, const TwString& value) {
@@ -29,21 +28,18 @@ void SetFlag(const TwString& key, bool on) { Set(TwConfiguration::Plugin, key, o
 
 namespace TwPreferences {
 
-bool GetSurroundMode() { return GetFlag(LoadPluginConfiguration, "Surround", "0"); }
+bool GetSurroundMode() { return FindFlag(LoadPluginConfiguration, "Surround").value_or(false); }
 void SetSurroundMode(bool on) { SetFlag("Surround", on); }
-bool GetConfirmationEnabled() { return GetFlag(LoadPluginConfiguration, "ConfirmationEnabled", "1"); }
+bool GetConfirmationEnabled() {
+    return FindFlag(LoadPluginConfiguration, "ConfirmationEnabled").value_or(true);
+}
 void SetConfirmationEnabled(bool on) { SetFlag("ConfirmationEnabled", on); }
 
-std::optional<bool> GetTabletMode() {
-    TwXMLItem document;
-    LoadPluginConfiguration(document);
-    const TwAttribute* chosen = document.FindAttribute("TabletMode");
-    return chosen ? std::optional(ToFlag(chosen->value)) : std::nullopt;
-}
+std::optional<bool> GetTabletMode() { return FindFlag(LoadPluginConfiguration, "TabletMode"); }
 void SaveTabletMode(bool on) { SetFlag("TabletMode", on); }
 
 bool GetAutomationCompatibilityMode() {
-    return GetFlag(LoadGlobalConfiguration, "AutomationCompatibilityMode", "1");
+    return FindFlag(LoadGlobalConfiguration, "AutomationCompatibilityMode").value_or(true);
 }
 void SetAutomationCompatibilityMode(bool on) {
     Set(TwConfiguration::Global, "AutomationCompatibilityMode", on ? "1" : "0");
