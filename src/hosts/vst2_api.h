@@ -152,14 +152,6 @@ struct ERect {
     int16_t top, left, bottom, right;
 };
 
-/// What the plug-in's editor gets of a key; `virt` and `modifier` arrive in value and opt of the key
-/// requests.
-struct VstKeyCode {
-    int32_t character;
-    uint8_t virt;
-    uint8_t modifier;
-};
-
 enum VstEventType : int32_t { kVstMidiType = 1, kVstSysExType = 6 };
 enum VstMidiEventFlags : int32_t { kVstMidiEventIsRealtime = 1 };
 
