@@ -277,6 +277,7 @@ private:
     void LimitBursts(float* const* outputs, int count);
     void FadeBypass(int count);
     void ProcessChannels(const Channels& host, int count);
+    void ProcessRaised(const Channels& host, int count);
     void ProcessSubBlocks(Channels channels, int count);
 
     // Hosts ask for the latency while others change it.

@@ -261,27 +261,10 @@ void TwAudioPlugin::RunEffect(int count) {
         else
             agc_.AssumeInput(count);
     }
-    if (layout_.factor == 1) {
+    if (layout_.factor == 1)
         ProcessChannels(channels, count);
-    } else {
-        Channels raised = channels;
-        for (int i = 0; i < MaxEntries; ++i) {
-            if (!IsProcessed(i)) continue;
-            TwUpsampler& upsampler = *entries_[i].upsampler;
-            upsampler.Upsample(channels.inputs[i], count);
-            raised.inputs[i] = upsampler.Input();
-            raised.outputs[i] = upsampler.Output();
-        }
-        ProcessChannels(raised, layout_.factor * count);
-        const float limit = float(GetOutputClipLevel());
-        for (int i = 0; i < layout_.outputBuses * BusStride; ++i) {
-            if (!IsProcessed(i)) continue;
-            float* out = channels.outputs[i];
-            entries_[i].upsampler->Downsample(out, count);
-            if (limit >= 0.0f)
-                std::transform(out, out + count, out, [=](float x) { return std::clamp(x, -limit, limit); });
-        }
-    }
+    else
+        ProcessRaised(channels, count);
     for (int i = 0; outputsDifference && i < layout_.outputBuses * BusStride; ++i)
         if (IsProcessed(i) && i < layout_.inputBuses * BusStride)
             std::transform(channels.outputs[i], channels.outputs[i] + count, entries_[i].passed.begin(),
@@ -347,6 +330,27 @@ void TwAudioPlugin::ProcessChannels(const Channels& host, int count) {
     if (layout_.midSide)
         for (int left = 0; left < layout_.outputBuses * BusStride; left += BusStride)
             MidSideToLeftRight(host.outputs[left], host.outputs[left + 1], count);
+}
+
+/// The same at the raised rate.
+void TwAudioPlugin::ProcessRaised(const Channels& host, int count) {
+    Channels raised = host;
+    for (int i = 0; i < MaxEntries; ++i) {
+        if (!IsProcessed(i)) continue;
+        TwUpsampler& upsampler = *entries_[i].upsampler;
+        upsampler.Upsample(host.inputs[i], count);
+        raised.inputs[i] = upsampler.Input();
+        raised.outputs[i] = upsampler.Output();
+    }
+    ProcessChannels(raised, layout_.factor * count);
+    const float limit = float(GetOutputClipLevel());
+    for (int i = 0; i < layout_.outputBuses * BusStride; ++i) {
+        if (!IsProcessed(i)) continue;
+        float* out = host.outputs[i];
+        entries_[i].upsampler->Downsample(out, count);
+        if (limit >= 0.0f)
+            std::transform(out, out + count, out, [=](float x) { return std::clamp(x, -limit, limit); });
+    }
 }
 
 void TwAudioPlugin::ProcessSubBlocks(Channels channels, int count) {
