@@ -75,11 +75,9 @@ TwFormatter& TwFormatter::AppendString(const TwString& argument) {
     return *this;
 }
 
-namespace {
-TwString Signed(const TwFormatSpecifiers& specifiers, bool positive, const TwString& number) {
+static TwString Signed(const TwFormatSpecifiers& specifiers, bool positive, const TwString& number) {
     return specifiers.showSign && positive ? "+" + number : number;
 }
-} // namespace
 
 TwFormatter& TwFormatter::AppendInt64(int64_t argument) {
     const Slot& s = Next();

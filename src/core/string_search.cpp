@@ -1,10 +1,9 @@
 #include "core/characters.h"
 #include "core/string_list.h"
 
-namespace {
 /// Replaces what `find(from)` finds, without looking into the replacements.
 template<class Find>
-int ReplaceAll(TwString& text, int length, const TwString& replacement, const Find& find) {
+static int ReplaceAll(TwString& text, int length, const TwString& replacement, const Find& find) {
     TwString result;
     int count = 0, from = 0;
     for (int found; (found = find(from)) >= 0; from = found + length, ++count) {
@@ -14,7 +13,6 @@ int ReplaceAll(TwString& text, int length, const TwString& replacement, const Fi
     if (count > 0) text = result + text.Mid(from);
     return count;
 }
-} // namespace
 
 int TwString::FindNoCase(const TwString& pattern, int start) const {
     const int length = pattern.Length();
