@@ -47,6 +47,17 @@ bool AreEqual(const Part& a, const Part& b, Array Part::*const (&values)[Count])
                                [&](auto each) { return std::memcmp(a.*each, b.*each, sizeof(Array)) == 0; });
 }
 
+/// Whether filters can go on with what others hold, whatever their detectors do. Values that were saved come
+/// back rounded.
+bool AreAlike(const VocoderFilterBank& a, const VocoderFilterBank& b, int count) {
+    constexpr Array VocoderFilterBank::*Values[] = {&VocoderFilterBank::gain, &VocoderFilterBank::c1,
+                                                    &VocoderFilterBank::c2};
+    return a.order == b.order && std::ranges::all_of(Values, [&](auto each) {
+               return std::equal(a.*each, a.*each + count, b.*each,
+                                 [](double x, double y) { return std::fabs(x - y) <= 1e-9 * std::fabs(x); });
+           });
+}
+
 /// Which of the bands before lies where a band is now.
 int GetPlace(int band, int count, int countBefore) {
     return (band * std::max(countBefore - 1, 0) + (count - 1) / 2) / (count - 1);
@@ -133,12 +144,10 @@ void VocoderVoice::Silence(bool keepsLevels) {
 
 bool VocoderVoice::TakeOver(VocoderVoice& other, const VocoderTask& task, int channels, bool canListen) {
     const VocoderTask::Layout &now = task.layout, &before = other.layout_;
-    const bool hasSameFilters = now.bandCount == before.bandCount &&
-                                now.carrierOrder == before.carrierOrder &&
-                                now.modulatorOrder == before.modulatorOrder && now.swap == before.swap &&
+    const bool hasSameFilters = now.bandCount == before.bandCount && now.swap == before.swap &&
                                 now.lrEncoding == before.lrEncoding &&
-                                AreEqual(task.plan.bands.carrier, other.plan_.carrier, FilterValues) &&
-                                AreEqual(task.plan.bands.modulator, other.plan_.modulator, FilterValues);
+                                AreAlike(task.plan.bands.carrier, other.plan_.carrier, now.bandCount) &&
+                                AreAlike(task.plan.bands.modulator, other.plan_.modulator, now.bandCount);
     const bool isOther =
         !hasSameFilters && now.settings != before.settings && now.sampleRate == before.sampleRate;
     listens_ = isOther && canListen && !(task.block.freeze && other.to_.freeze);
