@@ -43,14 +43,17 @@ private:
 
     /// Numbers of a parameter are reported to the host.
     FunctionLink& Add(std::function<TwPluginParameter&()> parameter);
-    FunctionLink& AddPlain(std::function<TwRelaxed<int32_t>&()> variable);
+    /// `variable` returns a pointer. What the shown assignment of a section holds lets go first, or `all`.
+    template<class F> FunctionLink& AddPlain(F variable, const Section* section = nullptr, bool all = false);
     TwPanel* AddPanel(TwControl* parent, const TwString& name, const TwString& caption,
-                      const TwString& help = {}, TwRelaxed<bool>* enabled = nullptr);
-    void AddList(TwPanel* panel, const TwString& name, Section& section);
+                      const TwString& help = {}, TwRelaxed<bool>* enabled = nullptr,
+                      const Section* section = nullptr);
+    /// Returns the panel for its values.
+    TwPanel* AddList(TwPanel* panel, const TwString& name, Section& section);
     /// `wider` is a label of another section, with which this one lines up.
     TwControlValue* AddSwitcher(TwPanel* panel, const TwString& label, const TwString& help,
                                 std::unique_ptr<TwValue> value, const TwString& wider = {});
-    void AddSource(TwPanel* panel, std::function<TwMIDISource&()> source, bool fromNotes);
+    void AddSource(TwPanel* panel, const Section* section = nullptr);
     TwControlValue* AddTracker(TwPanel* panel, Section& section, const TwString& name, const TwString& label,
                                const TwString& help, std::function<TwPluginParameter&()> parameter);
     void AddControllers(TwControl* parent);
