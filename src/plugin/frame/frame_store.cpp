@@ -2,7 +2,7 @@
 #include "core/file.h"
 #include "io/configuration.h"
 #include "io/hex_stream.h"
-#include "plugin/frame/frame.h"
+#include "plugin/frame/driver_clipboard.h"
 #include "presets/tree.h"
 #include "values/store_relaxed.h"
 
@@ -158,8 +158,7 @@ void TwFrame::LoadActivePreset() {
 bool TwFrame::SetDefaultSettingsToCurrent() {
     try {
         const TwStoreDocument settings(true, "Settings");
-        ReleaseControllers(); // nobody would let go in new instances
-        Store(settings);
+        SaveOwnValues(*this, [&] { Store(settings); }); // nobody would let go in new instances
         ChangeConfiguration(TwConfiguration::Global, [&](TwXMLItem& document) {
             TwXMLItem::ToHexText(*document.GetOrAddSubItem("DefaultSettings"), settings.root, true);
         });
