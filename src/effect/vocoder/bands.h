@@ -118,4 +118,4 @@ struct VocoderTileSignals {
 using VocoderBandKernel = void(const VocoderBandPlan&, const VocoderSources&, const VocoderBlock&,
                                VocoderChannelState&, VocoderScratch&, const VocoderTileSignals&);
 
-VocoderBandKernel ProcessBandsSse2, ProcessBandsAvx, ProcessBandsAvx2, ProcessBandsAvx512;
+extern VocoderBandKernel &ProcessBandsSse2, &ProcessBandsAvx, &ProcessBandsAvx2, &ProcessBandsAvx512;
