@@ -94,8 +94,8 @@ struct VocoderBlock {
 struct VocoderBankState {
     alignas(64) double delays[VocoderMaxOrder][2][VocoderBandRoom] = {};
     VocoderBandArray<double> meanSquare = {}, level = {};
-    /// What whitening remembers: the signal's peak, a level, and how many samples ago that was reached.
-    VocoderBandArray<double> peak = {}, recent = {}, age = {};
+    /// What whitening remembers: the signal's peak, also smoothed, a level, and its age in samples.
+    VocoderBandArray<double> peak = {}, smoothPeak = {}, recent = {}, age = {};
     /// How little that counts: from 1 after a change to 0.
     VocoderBandArray<double> doubt = {};
 };

@@ -80,7 +80,8 @@ private:
         TwFilterCascade<10> filters[2]; // carrier, modulator
         TwIIRFilter states[2][VocoderMaxChannels][10];
         double gain[2], square[2][VocoderMaxChannels] = {}, level[2][VocoderMaxChannels] = {};
-        double peak[VocoderMaxChannels] = {}, recent[VocoderMaxChannels] = {}, age[VocoderMaxChannels] = {};
+        double peak[VocoderMaxChannels] = {}, smoothPeak[VocoderMaxChannels] = {};
+        double recent[VocoderMaxChannels] = {}, age[VocoderMaxChannels] = {};
         double attack, release, hold, rms, ratio, whitening, threshold, gateRatio;
         Signal signal[2], envelope[2];
         std::vector<int> sources;
@@ -193,7 +194,9 @@ private:
         const bool wantsEnvelope = p.mode != VocoderMode::Vocoder && p.mode != VocoderMode::RingModulation;
         if (w > 0.0001 || wantsEnvelope) Detect(band, 0, c, p.freeze);
         if (w <= 0.0001) return;
-        double &peak = band.peak[c], &recent = band.recent[c], &age = band.age[c];
+        double &peak = band.peak[c], &smoothPeak = band.smoothPeak[c], &recent = band.recent[c],
+               &age = band.age[c];
+        const double share = std::min(1000 * (1 - band.attack), 1.0);
         double next = recent;
         for (int i = 0; i < count; ++i) {
             const int place = i % VocoderTile, length = std::min(VocoderTile, count - i + place);
@@ -210,8 +213,9 @@ private:
                 peak *= 1 - length / (0.02 * rate);
             }
             peak = std::max(std::fabs(band.signal[0][i]) * band.gain[0], peak);
+            smoothPeak = std::max(smoothPeak + share * (peak - smoothPeak), 0.7 * peak);
             const double usual = recent + (next - recent) * place / length;
-            const double counted = limitsOnsets ? std::max(level, 0.5 * (peak - 6 * usual)) : level;
+            const double counted = limitsOnsets ? std::max(level, 0.5 * (smoothPeak - 6 * usual)) : level;
             band.signal[0][i] /= std::max(0.001, w * counted + (1 - w));
         }
         recent = next;
