@@ -31,19 +31,19 @@ TwAudioPluginHostSync::TwAudioPluginHostSync(const TwString& suffix, bool hasSho
     group.type = TwPluginParameter::Type::Group;
     group.groupSwitch = &enabled;
     group.key = "sync" + suffix;
-    group.name = Translate("Synchronization");
+    group.name = "Synchronization";
     group.help = Translate(
         "<name>Synchronization panel</name> contains parameters for the synchronization to the host.");
     group.layout.SetColumns(3);
 
     SetUpChoice(length, LengthNames + hasShortNotes, LengthCount, DefaultLength);
     length.key = "synclength__" + suffix;
-    length.name = Translate("Length");
+    length.name = "Length";
     length.help = Translate("<name>Length</name> defines the note length, therefore speed.");
 
     SetUpChoice(type, TypeNames, int(std::size(TypeNames)), 0);
     type.key = "synctype" + suffix;
-    type.name = Translate("Type");
+    type.name = "Type";
     type.help = Translate("<name>Type</name> defines the note type, such as straight notes or triplets. "
                           "<value>Triplets</value> last two thirds of the length, <value>Dotted</value> "
                           "notes three quarters, <value>Tuplets</value> four fifths. So a dotted quarter is "
@@ -51,7 +51,7 @@ TwAudioPluginHostSync::TwAudioPluginHostSync(const TwString& suffix, bool hasSho
 
     phase.type = TwPluginParameter::Type::Float;
     phase.key = "syncphase" + suffix;
-    phase.name = Translate("Phase");
+    phase.name = "Phase";
     phase.help = Translate(
         "<name>Phase</name> defines the phase offset of the synchronization to the host, the point "
         "of the shape at which the song starts. At 25% a sine is highest. Choose 0% for a rectangle "
