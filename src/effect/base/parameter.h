@@ -40,7 +40,8 @@ public:
     uint32_t tag = 0;
 
     // Hosts and modulators know values by their share of the range. With other limits, another scaling or one
-    // more item, older projects would set others than they did.
+    // more item, older projects would set others than they did. They lack new parameters, whose default must
+    // change no sound. It never changes later.
     double minimum = 0.0, maximum = 1.0;
     TwRelaxed<double> defaultValue = 0.0; // of a multiparameter the user chooses it
     Scaling scaling = Scaling::Linear;
