@@ -15,12 +15,13 @@
 #include <gtest/gtest.h>
 
 // What users have saved must mean the same for ever. Each folder below data/ holds files as one version wrote
-// them, with settings that are all off their defaults, and what these settings were. Such files are never
-// written anew.
+// them, and what the settings were: all off their defaults, or in "-defaults" all at what a missing attribute
+// means. Such files are never written anew.
 //
 // When there are more settings, name them in stored_settings.h, and put a "vst2.state" and a "vst3.state"
 // that hold them into a new folder: `ombrel-host --window --load-state ... --save-state ...` makes them of
-// the last ones. The tests write down what they find in states that nothing stands beside.
+// the last ones. The tests write down what they find in states that nothing stands beside; lines that only
+// repeat others may go.
 
 namespace {
 
