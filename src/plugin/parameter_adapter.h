@@ -19,7 +19,9 @@ public:
         return record.ParseNormalized(text);
     }
     int GetParameterType(int) override;
-    double GetParameterDefaultValue(int) override { return record.GetDefaultNormalized(); }
+    double GetParameterDefaultValue(int sub) override {
+        return GetParameterType(sub) == Switch ? 0.5 : record.ToNormalized(record.defaultValue);
+    }
     bool IsRandomizable() override { return record.randomizable; }
 
     /// Ramps go to the record's second value, so that a change that arrives meanwhile is not lost.

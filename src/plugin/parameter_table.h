@@ -50,6 +50,7 @@ public:
     std::optional<double> ParseParameterValueName(int index, const TwString& text);
     TwString GetParameterUnitsName(int index);
     int GetParameterType(int index);
+    /// 0.5 for every switch; `defaultValue` of the record is the real one.
     double GetParameterDefaultValue(int index);
     bool IsRandomizable(int index);
 

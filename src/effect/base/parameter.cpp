@@ -102,10 +102,6 @@ double TwPluginParameter::FromNormalized(double normalized) const {
     return 0.0;
 }
 
-double TwPluginParameter::GetDefaultNormalized() const {
-    return type == Type::Bool || type == Type::Group ? 0.5 : ToNormalized(defaultValue);
-}
-
 TwString TwPluginParameter::ValueText(double plain) const {
     if (type == Type::None || type == Type::Action) return {};
     if (type == Type::Text) return textValue;

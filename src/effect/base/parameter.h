@@ -109,7 +109,6 @@ public:
     double ToNormalized(double plain) const;
     double FromNormalized(double normalized) const;
     double GetNormalized() const { return ToNormalized(Get()); }
-    double GetDefaultNormalized() const;
     TwString ValueText(double plain) const;
     /// The normalized value that a text means, which may lie outside 0 to 1. Nothing when it means none.
     std::optional<double> ParseNormalized(const TwString& text) const;
