@@ -264,14 +264,14 @@ TEST_P(PluginChecks, RestoresItsState) {
     Bytes state;
     std::vector<double> values;
     {
-        Rig rig(GetParam());
+        Rig rig(GetParam()), other(GetParam());
         for (const int index : someParameters(rig.plugin->parameters()))
             rig.plugin->setParameter(index, 0.25);
         state = rig.plugin->saveState();
         EXPECT_EQ(rig.plugin->saveState(), state);
-        // The settings of what is switched off need not be kept.
-        ASSERT_TRUE(rig.plugin->loadState(state));
-        values = valuesOf(*rig.plugin);
+        // Not everything need be kept, such as the settings of what is switched off.
+        ASSERT_TRUE(other.plugin->loadState(state));
+        values = valuesOf(*other.plugin);
         EXPECT_NEAR(values[0], 0.25, 1e-5);
     }
     // Projects move between the interfaces, and streams come in any pieces.
