@@ -41,6 +41,7 @@ protected:
         return display.GetWindowCount() < 2 ? "" : display.GetWindow(1).request.title.ToUtf8();
     }
     void Press(uint32_t key) {
+        ASSERT_GT(display.GetWindowCount(), 1) << "no box";
         TwSystemEvent event;
         event.key = key;
         for (const auto type : {TwSystemEvent::KeyDown, TwSystemEvent::KeyUp}) {
