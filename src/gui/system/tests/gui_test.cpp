@@ -334,6 +334,27 @@ TEST_F(GuiTest, OnlyTheRestOfADoubleClickMissesTheWindowThatHasOpened) {
     }
 }
 
+TEST_F(GuiTest, TheRestOfASlowDoubleClickMissesWhatTheFirstHalfHasUncovered) {
+    TestWindow dialog(gui, log, {30, 20});
+    dialog.MoveTo({0, 0});
+    dialog.onEvent = [&](const Event& event) {
+        if (event.IsPress()) dialog.Close();
+    };
+    Open();
+    std::string heard;
+    window->onEvent = [&](const Event& event) { heard += event.IsPress() ? "press " : ""; };
+    for (const int wait : {600, 900, 1050}) {
+        EXPECT_TRUE(dialog.OpenAsDialog(*window, "Presets"));
+        display.time += 5000;
+        display.Click(5, 5, 1);
+        Pump();
+        display.time += wait;
+        display.Send({Event::LeftDown, 5, 5, Event::LeftButton});
+        Pump();
+        EXPECT_EQ(heard, wait < 1000 ? "" : "press ") << wait;
+    }
+}
+
 TEST_F(GuiTest, WhoKeepsClickingAtOnePlaceIsHeardInEachWindowThatComesThere) {
     TestWindow dialog(gui, log);
     dialog.MoveTo({0, 0});
