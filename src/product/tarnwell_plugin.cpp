@@ -57,10 +57,7 @@ void Product::Store(const TwStoreContext& context) {
     }
     ui.Refresh(TwUILink::Header);
 
-    if (context.saving) {
-        const TwTemporaryValue own(kept_, kept_ ? kept_ : GetSettingsBeforePedal());
-        return TwFrame::Store(context);
-    }
+    if (context.saving) return TwFrame::Store(context);
     try {
         TwFrame::Store(context);
     } catch (...) {
@@ -125,13 +122,12 @@ void Product::SelectSlot(int slot) {
     const int before = currentSlot_;
     if (slot == before) return;
     const Leaving leaving(*this); // keys and wheel may be up when the slot comes back
-    const TwXMLItem* const own = GetSettingsBeforePedal();
     {
         const TwLockGuard lock(lockC);
         double& pedal = presetController.lastValue;
         if (pedal >= 2.0 / 3) pedal = NAN; // let go in the new slot, it loads no preset there
     }
-    slots_[before] = own ? std::make_unique<TwXMLItem>(*own) : SaveSettings();
+    slots_[before] = SaveSettings();
     previousSlot_ = before;
     currentSlot_ = slot;
     ui.Refresh(TwUILink::Header);
