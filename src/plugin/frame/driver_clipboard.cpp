@@ -1,19 +1,20 @@
 #include "plugin/frame/driver_clipboard.h"
 
-#include <utility>
+#include <vector>
 
 void SaveOwnValues(TwFrame& frame, const std::function<void()>& save) {
     const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Reading);
     const TwAudioPlugin::Replacement replacement(frame); // no block shall move anything meanwhile
     frame.modulators[0].RestoreModulated();
-    auto released = frame.midiControllers.GetReleased();
-    const auto exchange = [&] {
-        for (auto& [parameter, value] : released)
-            frame.SetParameter(parameter, std::exchange(value, frame.GetParameter(parameter)));
-    };
-    exchange();
+    const auto released = frame.midiControllers.GetReleased();
+    if (released.empty()) return save();
+    std::vector<double> held(frame.GetParameterCount());
+    for (size_t i = 0; i < held.size(); ++i) held[i] = frame.GetParameter(int(i));
+    for (const auto& [parameter, value] : released) frame.SetParameter(parameter, value);
     save();
-    exchange();
+    for (const auto& [parameter, value] : released) frame.SetParameter(parameter, held[parameter]);
+    // Multiparameters have moved others, too.
+    for (size_t i = 0; i < held.size(); ++i) frame.SetParameterIfChanged(int(i), held[i]);
 }
 
 template<class Driver> void CopyDriver(TwFrame& frame, Driver& driver, TwXMLItem& copy) {
