@@ -190,6 +190,7 @@ void GuiWindow::Close() {
     GuiWindow* const owner = std::exchange(owner_, nullptr); // it may close meanwhile, and wait for this one
     CloseOwned(); // may delete this window: nobody may still know it
     if (!gui.Exists(this)) return;
+    if (gui.uncoveredWindow_ == this) gui.uncoveredWindow_ = owner; // a submenu has closed with it
     // If the window went with the keyboard, the window manager might give it to another one of the host.
     if (wasActive && !wasPopUp && gui.Exists(owner) && owner->native_) owner->native_->Activate();
     native.reset();
