@@ -3,6 +3,8 @@
 #include "gui/graphs/waveform_image.h"
 
 #include <gtest/gtest.h>
+
+#include <cmath>
 #include <limits>
 
 namespace {
