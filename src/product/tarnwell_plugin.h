@@ -70,7 +70,6 @@ public:
     void SetGainOfAllPresets(const std::function<void(int presetsDone)>& wait);
 
 private:
-    std::unique_ptr<TwXMLItem> SaveSettings();
     void MakeRandom(Randomness randomness, const RandomSources& sources);
 
     TwRelaxed<int32_t> currentSlot_ = 0, previousSlot_ = -1; // -1: none yet

@@ -6,7 +6,6 @@
 #include "plugin/parameter_creation.h"
 
 #include <algorithm>
-#include <cmath>
 
 std::unique_ptr<TwHostEditor> (*CreateFrameEditor)(TwFrame& frame) = nullptr;
 
@@ -217,23 +216,20 @@ TwFrame::RandomSources TwFrame::ReadRandomSources() {
 }
 
 void TwFrame::GenerateRandomSettings(double amount, const RandomSources& sources) {
-    const bool everything = std::fabs(amount - 1.0) < 1e-50;
     {
         const SettingsAccess access(*this, SettingsAccess::Changing);
         RandomizeParameters(amount);
     }
-    if (everything) GenerateRandomModulation(sources);
+    if (amount == 1.0) GenerateRandomModulation(sources);
     ui.Refresh(TwUILink::Layout);
 }
 
 void TwFrame::GenerateRandomSettingsForMultiParameters(double amount) {
-    {
-        const SettingsAccess access(*this, SettingsAccess::Changing);
-        for (TwMultiParameter& multiParameter : multiParameters) {
-            if (multiParameter.name.IsEmpty()) continue;
-            multiParameter.value.Randomize(amount, true);
-            multiParameter.Apply();
-        }
+    const SettingsAccess access(*this, SettingsAccess::Changing);
+    for (TwMultiParameter& multiParameter : multiParameters) {
+        if (multiParameter.name.IsEmpty()) continue;
+        multiParameter.value.Randomize(amount, true);
+        multiParameter.Apply();
     }
     ui.Refresh(TwUILink::MultiParameterControls | TwUILink::Layout);
 }

@@ -31,9 +31,7 @@ void TwFrame::ForgetSound() {
 }
 
 void TwFrame::PrepareBlock() {
-    bool moving =
-        modulatorsEnabled && std::any_of(std::begin(modulators), std::end(modulators),
-                                         [](const TwLFO& modulator) { return modulator.IsActive(); });
+    bool moving = modulatorsEnabled && std::ranges::any_of(modulators, &TwLFO::IsActive);
     for (TwMultiParameter& multiParameter : multiParameters) moving |= multiParameter.UpdateSwitch();
 
     interpolationStep = std::max<int>(maxLFOBlockSize, 1);

@@ -17,6 +17,7 @@ void TwFrame::Store(const TwStoreContext& context) {
     if (!context.saving) { // other presets that were asked for earlier must not replace this state
         loader.Forget();
         for (auto& each : presetTriggers_) each.wasDown = true; // a host may bring back what a pedal held
+        presetController.Forget();
         presetController.source.StopLearning();
     }
     context.StoreInt("Version", version_, OldestVersion, TwStoreContext::WriteAlways);
@@ -106,20 +107,27 @@ void TwFrame::LoadPreset(TwXMLItem& preset, bool returning) {
     StoreSettings({false, &preset});
 }
 
+std::unique_ptr<TwXMLItem> TwFrame::SaveSettings() {
+    auto settings = std::make_unique<TwXMLItem>("Preset");
+    StoreSettings({true, settings.get()});
+    return settings;
+}
+
 /// A pedal that steps on and comes up by itself ends where it was, with all that was changed there.
 void TwFrame::StepPresets(int steps, const TwPresets& all) {
     if (steps == 0) return;
-    if (steps == -1 && beforeStep_) {
-        const std::unique_ptr<TwXMLItem> own = std::move(beforeStep_);
-        return LoadPreset(*own, true);
-    }
+    if (steps == -1 && beforeStep_) return LoadPreset(*std::exchange(beforeStep_, {}), true);
     const Leaving leaving(*this);
-    std::unique_ptr<TwXMLItem> own;
-    if (steps > 0) {
-        own = std::make_unique<TwXMLItem>("preset");
-        StoreSettings({true, own.get()});
-    }
-    if (presets.LoadNextPreset(steps, all)) beforeStep_ = std::move(own);
+    std::unique_ptr<TwXMLItem> own = SaveSettings();
+    if (!presets.LoadNextPreset(steps, all) || steps < 0) return;
+    beforeStep_ = std::move(own);
+    afterStep_ = SaveSettings();
+}
+
+const TwXMLItem* TwFrame::GetSettingsBeforePedal() {
+    const PresetController& pedal = presetController;
+    const bool isDown = pedal.enabled && TwMIDISource::IsPedal(pedal.source.number) && pedal.IsDown();
+    return isDown && beforeStep_ && SaveSettings()->HasSameContent(*afterStep_) ? beforeStep_.get() : nullptr;
 }
 
 void TwFrame::ReadActivePresets() {

@@ -363,6 +363,43 @@ TEST_F(Slots, APedalThatStepsThroughPresetsEndsWhereItWas) {
     EXPECT_EQ(pedal(127), 0.1);
 }
 
+TEST_F(Slots, ProjectsAndSlotsKeepWhatComesBackWithThePedalUnlessTheNextPresetWasChanged) {
+    for (const bool isChanged : {false, true}) {
+        TestProduct plugin;
+        plugin.offline = true;
+        StoreThreeVolumes(plugin);
+        plugin.presetController.enabled = true;
+        plugin.presetController.source.number = 64;
+        const auto pedal = [](TestProduct& product, int value) {
+            product.Send(0xB0, 64, uint8_t(value));
+            for (int i = 0; i < 2; ++i) product.Process(64);
+            return std::round(product.GetParameter(0) * 1000) / 1000;
+        };
+        const double expected = isChanged ? 0.4 : 0.7;
+        const auto press = [&] {
+            plugin.Set("Volume", 0.7);
+            EXPECT_LT(pedal(plugin, 127), 0.4);
+            if (isChanged) plugin.Set("Volume", 0.4);
+        };
+        press();
+        const double heard = plugin.GetParameter(0);
+        const std::string project = SaveState(plugin);
+        EXPECT_EQ(plugin.GetParameter(0), heard) << "it plays on";
+        TestProduct opened;
+        opened.offline = true;
+        LoadState(opened, project);
+        EXPECT_EQ(pedal(opened, 0), expected);
+        LoadState(plugin, project);
+        EXPECT_EQ(pedal(plugin, 0), expected) << "it was still down";
+
+        press();
+        plugin.SelectSlot(1);
+        EXPECT_EQ(pedal(plugin, 0), 0.5);
+        plugin.SelectSlot(0);
+        EXPECT_EQ(pedal(plugin, 0), expected);
+    }
+}
+
 // Some pedals send their way down and up in many small steps.
 TEST_F(Slots, APedalOnItsWayStepsOnce) {
     for (const bool toSlot : {false, true}) {
