@@ -154,11 +154,12 @@ void TwFrame::StepPresetsBy(int channel, int source, double value) {
         return;
     }
     if (!controller.enabled || !controller.source.Accepts(channel, source)) return;
-    const double before = std::exchange(controller.lastValue, value);
-    if (before >= 1.0 / 3 && value < 1.0 / 3)
-        loader.RequestSteps(-1);
-    else if (before < 2.0 / 3 && value >= 2.0 / 3)
-        loader.RequestSteps(1);
+    const double before = controller.lastValue;
+    const bool isLetGo = value < 1.0 / 3, isPressed = before < 2.0 / 3 && value >= 2.0 / 3;
+    if (TwMIDISource::IsPedal(source) && !isLetGo && !isPressed) return; // on its way, or only halfway down
+    controller.lastValue = value;
+    if (isPressed) loader.RequestSteps(1);
+    if (isLetGo && before >= 1.0 / 3) loader.RequestSteps(-1);
 }
 
 /// Whether a parameter steps through presets, by itself or as a multiparameter.

@@ -400,6 +400,29 @@ TEST_F(Slots, ProjectsAndSlotsKeepWhatComesBackWithThePedalUnlessTheNextPresetWa
     }
 }
 
+TEST_F(Slots, APedalPressedHalfwayStepsNowhere) {
+    TestProduct plugin;
+    plugin.offline = true;
+    StoreThreeVolumes(plugin);
+    plugin.Set("Volume", 0.7);
+    plugin.presetController.enabled = true;
+    plugin.presetController.source.number = 64;
+    const auto move = [&](std::initializer_list<int> values) {
+        for (const int value : values) {
+            plugin.Send(0xB0, 64, uint8_t(value));
+            for (int i = 0; i < 2; ++i) plugin.Process(64);
+        }
+        return std::round(plugin.GetParameter(0) * 1000) / 1000;
+    };
+    EXPECT_EQ(move({30, 60, 30, 0}), 0.7);
+    EXPECT_EQ(move({60, 127, 60, 100}), 0.1);
+    EXPECT_EQ(move({60, 0}), 0.7);
+    move({60, 127});
+    plugin.SelectSlot(1);
+    EXPECT_EQ(move({110, 60, 0}), 0.5) << "let go in another slot";
+    EXPECT_EQ(move({60, 127}), 0.1);
+}
+
 // Some pedals send their way down and up in many small steps.
 TEST_F(Slots, APedalOnItsWayStepsOnce) {
     for (const bool toSlot : {false, true}) {
