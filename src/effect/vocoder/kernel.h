@@ -85,8 +85,8 @@ private:
         float inputs[2 * VocoderMaxChannels][Room], outputs[VocoderMaxChannels][Room];
         int end = 0;
     } past_;
-    int calm_ = 0;   // samples since the last change: so far back new filters may begin
-    int behind_ = 0; // samples that they have yet to catch up
-    int heard_ = 0;  // samples that they have heard
-    int early_ = 0;  // samples by which they replace the others earlier, thanks to that
+    int calm_ = 0;             // samples since the last change: so far back new filters may begin
+    int behind_ = 0;           // samples that they have yet to catch up
+    int heard_ = 0, rise_ = 1; // samples that they have heard, and over which these fade in
+    int early_ = 0;            // samples by which they replace the others earlier, thanks to that
 };

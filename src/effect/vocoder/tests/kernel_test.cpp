@@ -1097,6 +1097,49 @@ TEST(VocoderKernel, OtherSettingsHoldWhatTheyHaveHeard) {
     EXPECT_NEAR(getLevel(48, 0.002), getLevel(32, 1.0), 5);
 }
 
+/// Low bands fill last. While they ring from their own beginning, whitening would lift that to a second kick.
+TEST(VocoderKernel, OtherSettingsJustAfterAKickDoNotRepeatIt) {
+    constexpr int Length = 96000, Kick = 48000, Window = 1440;
+    Channels inputs(InputCount, std::vector<float>(Length));
+    for (int i = 0; i < Length; ++i) {
+        const double time = double(i - Kick) / 48000;
+        const double kick =
+            0.8 * std::exp(-12 * time) * std::sin(2 * M_PI * (50 * time + 4 - 4 * std::exp(-40 * time)));
+        for (int c = 0; c < VocoderMaxChannels; ++c) {
+            for (const double pitch : {110.0, 164.8, 220.0, 261.6})
+                inputs[c][i] += float(0.2 * std::fmod(i * pitch / 48000, 1.0) - 0.1);
+            if (time > 0.0) inputs[VocoderMaxChannels + c][i] = float(kick);
+        }
+    }
+    TwFilterCascade<10> lowPass;
+    DesignLowPassCascade(lowPass, 130, 48000, 3);
+    const auto play = [&](int change) {
+        const Channels outputs = PlayMovingSettings(inputs, 480, [=](Parameters& p, auto&, int first) {
+            if (first < change) return;
+            p.settingsVersion = 1;
+            p.bandCount = 64;
+            p.carrierOrder = 4;
+            p.whitening = 0.88;
+            p.release = 0.006;
+        });
+        std::vector<float> out = outputs[0];
+        TwIIRFilter states[10];
+        ProcessBiquadCascade(lowPass, states, out.data(), out.data(), Length);
+        return out;
+    };
+    const std::vector<float> expected = play(0);
+    for (const int delay : {0, 480, 960, 1440}) {
+        const std::vector<float> out = play(Kick + delay);
+        for (int first = Kick + delay + 2880; first < Kick + 9600; first += 480) {
+            const auto getLevel = [=](const std::vector<float>& signal) {
+                const auto at = signal.begin() + first;
+                return 10 * std::log10(std::inner_product(at, at + Window, at, 1e-12));
+            };
+            EXPECT_NEAR(getLevel(out), getLevel(expected), 3) << delay << ", " << first - Kick;
+        }
+    }
+}
+
 /// Their filters are the same, and go on: new ones would leave a hole.
 TEST(VocoderKernel, OtherSettingsWithAnotherReleaseKeepTheSound) {
     constexpr int Block = 960, Change = 50 * Block;
