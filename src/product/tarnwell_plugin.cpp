@@ -50,10 +50,7 @@ void Product::Store(const TwStoreContext& context) {
     }
     ui.Refresh(TwUILink::Header);
 
-    if (context.saving) {
-        const TwTemporaryValue own(kept_, kept_ ? kept_ : GetSettingsBeforePedal());
-        return TwFrame::Store(context);
-    }
+    if (context.saving) return TwFrame::Store(context);
     try {
         TwFrame::Store(context);
     } catch (...) {

@@ -363,41 +363,49 @@ TEST_F(Slots, APedalThatStepsThroughPresetsEndsWhereItWas) {
     EXPECT_EQ(pedal(127), 0.1);
 }
 
-TEST_F(Slots, ProjectsAndSlotsKeepWhatComesBackWithThePedalUnlessTheNextPresetWasChanged) {
+TEST_F(Slots, KeepWhatComesBackWithThePedalUnlessTheNextPresetWasChanged) {
     for (const bool isChanged : {false, true}) {
         TestProduct plugin;
         plugin.offline = true;
         StoreThreeVolumes(plugin);
         plugin.presetController.enabled = true;
         plugin.presetController.source.number = 64;
-        const auto pedal = [](TestProduct& product, int value) {
-            product.Send(0xB0, 64, uint8_t(value));
-            for (int i = 0; i < 2; ++i) product.Process(64);
-            return std::round(product.GetParameter(0) * 1000) / 1000;
+        const auto pedal = [&](int value) {
+            plugin.Send(0xB0, 64, uint8_t(value));
+            for (int i = 0; i < 2; ++i) plugin.Process(64);
+            return std::round(plugin.GetParameter(0) * 1000) / 1000;
         };
-        const double expected = isChanged ? 0.4 : 0.7;
-        const auto press = [&] {
-            plugin.Set("Volume", 0.7);
-            EXPECT_LT(pedal(plugin, 127), 0.4);
-            if (isChanged) plugin.Set("Volume", 0.4);
-        };
-        press();
-        const double heard = plugin.GetParameter(0);
-        const std::string project = SaveState(plugin);
-        EXPECT_EQ(plugin.GetParameter(0), heard) << "it plays on";
-        TestProduct opened;
-        opened.offline = true;
-        LoadState(opened, project);
-        EXPECT_EQ(pedal(opened, 0), expected);
-        LoadState(plugin, project);
-        EXPECT_EQ(pedal(plugin, 0), expected) << "it was still down";
-
-        press();
+        plugin.Set("Volume", 0.7);
+        EXPECT_EQ(pedal(127), 0.1);
+        if (isChanged) plugin.Set("Volume", 0.4);
         plugin.SelectSlot(1);
-        EXPECT_EQ(pedal(plugin, 0), 0.5);
+        EXPECT_EQ(pedal(0), 0.5);
         plugin.SelectSlot(0);
-        EXPECT_EQ(pedal(plugin, 0), expected);
+        EXPECT_EQ(pedal(0), isChanged ? 0.4 : 0.7);
     }
+}
+
+// MusE and Qtractor write all values back that they saw then. With other settings these would be a new sound.
+TEST_F(Slots, AProjectOpensWithThePresetThatAPedalHeld) {
+    TestProduct plugin, opened;
+    plugin.offline = true;
+    StoreThreeVolumes(plugin);
+    Aim(plugin.modulators[0], plugin.Find("Ratio"), 0.0, 1.0);
+    plugin.presetController.enabled = true;
+    plugin.presetController.source.number = 64;
+    plugin.Send(0xB0, 64, 127);
+    for (int i = 0; i < 2; ++i) plugin.Process(64);
+    const std::string project = SaveState(plugin);
+    LoadState(opened, project);
+    for (int i = 0; i < plugin.GetParameterCount(); ++i)
+        opened.SetParameterIfChanged(i, plugin.GetParameter(i));
+    EXPECT_TRUE(SaveState(opened) == project);
+    EXPECT_NEAR(opened.GetParameter(0), 0.1, 1e-9);
+
+    LoadState(plugin, project);
+    plugin.Send(0xB0, 64, 0);
+    for (int i = 0; i < 2; ++i) plugin.Process(64);
+    EXPECT_NEAR(plugin.GetParameter(0), 0.1, 1e-9) << "it was still down";
 }
 
 TEST_F(Slots, APedalPressedHalfwayStepsNowhere) {
