@@ -121,13 +121,14 @@ void TwFrame::StepPresets(int steps, const TwPresets& all) {
     std::unique_ptr<TwXMLItem> own = SaveSettings();
     if (!presets.LoadNextPreset(steps, all) || steps < 0) return;
     beforeStep_ = std::move(own);
-    afterStep_ = SaveSettings();
+    SaveOwnValues(*this, [&] { afterStep_ = SaveSettings(); });
 }
 
 const TwXMLItem* TwFrame::GetSettingsBeforePedal() {
     const PresetController& pedal = presetController;
-    const bool isDown = pedal.enabled && TwMIDISource::IsPedal(pedal.source.number) && pedal.IsDown();
-    return isDown && beforeStep_ && SaveSettings()->HasSameContent(*afterStep_) ? beforeStep_.get() : nullptr;
+    bool isOwn = beforeStep_ && pedal.enabled && pedal.IsDown() && TwMIDISource::IsPedal(pedal.source.number);
+    if (isOwn) SaveOwnValues(*this, [&] { isOwn = SaveSettings()->HasSameContent(*afterStep_); });
+    return isOwn ? beforeStep_.get() : nullptr;
 }
 
 void TwFrame::ReadActivePresets() {

@@ -367,6 +367,8 @@ TEST_F(Slots, KeepWhatComesBackWithThePedalUnlessTheNextPresetWasChanged) {
     for (const bool isChanged : {false, true}) {
         TestProduct plugin;
         plugin.offline = true;
+        Aim(plugin.modulators[0], plugin.Find("Ratio"), 0.0, 1.0);
+        plugin.modulators[0].SetEnabled(true); // changes nothing of its own
         StoreThreeVolumes(plugin);
         plugin.presetController.enabled = true;
         plugin.presetController.source.number = 64;
