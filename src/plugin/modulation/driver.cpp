@@ -238,10 +238,7 @@ void TwModulationDriver::StartLearn(bool clear) {
 
 void TwModulationDriver::Record(int parameter, double value) {
     if (!learning_) return;
-    const auto find = [&] {
-        return std::find_if(targets.begin(), targets.end(),
-                            [&](const TwModulationTarget& target) { return target.parameter == parameter; });
-    };
+    const auto find = [&] { return std::ranges::find(targets, parameter, &TwModulationTarget::parameter); };
     const auto record = [&](TwModulationTarget& target) {
         if (target.parameterName.IsEmpty()) target.parameterName = plugin_.GetParameterID(parameter);
         target.Record(value);

@@ -68,8 +68,7 @@ TwString TwMIDISource::GetName(int number) {
     case NoteOnVelocity: return Translate("Velocity (on)");
     }
     if (number < 0 || number >= Count) return {}; // documents may hold any number
-    const auto found = std::find_if(std::begin(Names), std::end(Names),
-                                    [=](const auto& each) { return each.number == number; });
+    const auto found = std::ranges::find_if(Names, [=](const auto& each) { return each.number == number; });
     return JoinWithDash(TwString::FromInt32(number),
                         found == std::end(Names) ? TwString() : TwString::Literal(found->name));
 }

@@ -52,8 +52,7 @@ public:
     double GetOwnValue(int parameter) const;
     /// In any channel. Those that a pedal holds count, too.
     bool AreKeysDown() const {
-        return std::any_of(std::begin(plugin.channelCount), std::end(plugin.channelCount),
-                           [](uint32_t count) { return count > 0; });
+        return std::ranges::any_of(plugin.channelCount, [](uint32_t count) { return count > 0; });
     }
 
     TwAudioPlugin& plugin;

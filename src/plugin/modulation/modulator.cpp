@@ -395,9 +395,7 @@ void TwLFO::RandomizeTargets() {
     for (int i = 1; i < count; ++i) {
         TwModulationTarget target;
         pick(target);
-        if (std::none_of(replacement.begin(), replacement.end(), [&](const TwModulationTarget& other) {
-                return other.parameter == target.parameter;
-            }))
+        if (std::ranges::count(replacement, target.parameter, &TwModulationTarget::parameter) == 0)
             replacement.push_back(std::move(target));
     }
     SetTargets(std::move(replacement));
