@@ -223,6 +223,7 @@ private:
 
     void GenerateRandomModulation(const RandomSources& sources);
     void StepPresetsBy(int channel, int source, double value);
+    void StoreStep(const TwStoreContext& context);
     bool IsStepping(int parameter) const;
     void PrepareForProcessing(const float* const* inputs, int count);
     void FollowPresetTriggers();

@@ -46,7 +46,23 @@ void TwFrame::Store(const TwStoreContext& context) {
     StoreFlag(context, "Bypass", bypass, false);
     StoreInt(context, "MaxLFOBlockSize", maxLFOBlockSize, 256);
     StoreSettings(context);
+    StoreStep(stepping);
     if (!context.saving) midiControllers.GoOnHolding();
+}
+
+/// What a pedal held when the project was saved still goes when it comes up there.
+void TwFrame::StoreStep(const TwStoreContext& context) {
+    const TwString name = "BeforeStep";
+    if (context.saving) {
+        if (!beforeStep_ || !presetController.IsDown()) return;
+        TwXMLItem& item = *context.Sub(name).item;
+        item = *beforeStep_;
+        item.name = name;
+    } else if (const TwXMLItem* const own = context.item->GetSubItem(name)) {
+        beforeStep_ = std::make_unique<TwXMLItem>(*own);
+        afterStep_ = SaveSettings();
+        presetController.lastValue = 1.0;
+    }
 }
 
 void TwFrame::StoreSettings(const TwStoreContext& context) {
@@ -168,6 +184,7 @@ bool TwFrame::SetDefaultSettingsToCurrent() {
     try {
         const TwStoreDocument settings(true, "Settings");
         SaveOwnValues(*this, [&] { Store(settings); }); // nobody would let go in new instances
+        settings.Sub("PreviousNextPresetController").item->DeleteAllSubItems();
         ChangeConfiguration(TwConfiguration::Global, [&](TwXMLItem& document) {
             TwXMLItem::ToHexText(*document.GetOrAddSubItem("DefaultSettings"), settings.root, true);
         });

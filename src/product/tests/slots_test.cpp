@@ -387,27 +387,46 @@ TEST_F(Slots, KeepWhatComesBackWithThePedalUnlessTheNextPresetWasChanged) {
     }
 }
 
-// MusE and Qtractor write all values back that they saw then. With other settings these would be a new sound.
-TEST_F(Slots, AProjectOpensWithThePresetThatAPedalHeld) {
-    TestProduct plugin, opened;
+// With other settings, MusE and Qtractor would make a new sound: they write all values back that they saw.
+TEST_F(Slots, AProjectOpensWithWhatAPedalHeldAndTheOwnSoundComesBackWithIt) {
+    TestProduct plugin;
     plugin.offline = true;
     StoreThreeVolumes(plugin);
-    Aim(plugin.modulators[0], plugin.Find("Ratio"), 0.0, 1.0);
     plugin.presetController.enabled = true;
     plugin.presetController.source.number = 64;
-    plugin.Send(0xB0, 64, 127);
-    for (int i = 0; i < 2; ++i) plugin.Process(64);
+    const auto pedal = [](TestProduct& product, int value) {
+        product.Send(0xB0, 64, uint8_t(value));
+        for (int i = 0; i < 2; ++i) product.Process(64);
+        return std::round(product.GetParameter(0) * 1000) / 1000;
+    };
+    plugin.Set("Volume", 0.7);
+    EXPECT_EQ(pedal(plugin, 127), 0.1);
     const std::string project = SaveState(plugin);
-    LoadState(opened, project);
-    for (int i = 0; i < plugin.GetParameterCount(); ++i)
-        opened.SetParameterIfChanged(i, plugin.GetParameter(i));
-    EXPECT_TRUE(SaveState(opened) == project);
-    EXPECT_NEAR(opened.GetParameter(0), 0.1, 1e-9);
+
+    for (const bool isLetGoInAnotherSlot : {false, true}) {
+        TestProduct opened;
+        opened.offline = true;
+        LoadState(opened, project);
+        for (int i = 0; i < plugin.GetParameterCount(); ++i)
+            opened.SetParameterIfChanged(i, plugin.GetParameter(i));
+        EXPECT_NEAR(opened.GetParameter(0), 0.1, 1e-9);
+        EXPECT_TRUE(SaveState(opened) == project);
+        if (isLetGoInAnotherSlot) {
+            opened.SelectSlot(1);
+            EXPECT_EQ(pedal(opened, 0), 0.5);
+            opened.SelectSlot(0);
+        }
+        EXPECT_EQ(pedal(opened, 0), 0.7);
+    }
 
     LoadState(plugin, project);
-    plugin.Send(0xB0, 64, 0);
-    for (int i = 0; i < 2; ++i) plugin.Process(64);
-    EXPECT_NEAR(plugin.GetParameter(0), 0.1, 1e-9) << "it was still down";
+    EXPECT_EQ(pedal(plugin, 0), 0.7) << "it was still down";
+
+    LoadState(plugin, project);
+    EXPECT_TRUE(plugin.SetDefaultSettingsToCurrent());
+    TestProduct another;
+    another.offline = true;
+    EXPECT_EQ(pedal(another, 0), 0.1) << "nobody presses it there";
 }
 
 TEST_F(Slots, APedalPressedHalfwayStepsNowhere) {
