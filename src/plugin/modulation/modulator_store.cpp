@@ -33,7 +33,8 @@ void TwLFO::Store(const TwStoreContext& context, bool full) {
     if (full) parameters[Parameter::Enabled].Store(context, "Enabled", false);
     StoreParameters(context, Parameter::Item::Modulator);
     StoreFlag(context, "HiSpeed", highSpeed, false);
-    StoreFlag(context, "RestoreWhenDisabled", restoreWhenDisabled, false);
+    // It goes with the targets: presets without it leave it as it is.
+    StoreFlag(context, "RestoreWhenDisabled", restoreWhenDisabled, loading && !full && restoreWhenDisabled);
     StoreInt(context, "PhaseSyncGroup", phaseSyncGroup, 0);
     StoreEnum(context, "Mode", mode, TwVocabularyOf<ModeNames>, Normal);
     StoreFlag(context, "AutomationR", automationRead, false);

@@ -100,6 +100,14 @@ TEST(ModulatorStore, EverySettingComesBack) {
     EXPECT_FALSE(other.IsActive());
     EXPECT_EQ(other.targets[0].parameter, 2);
     EXPECT_EQ(other.mode, TwLFO::Random);
+
+    // Nor do they switch off that this comes back.
+    TwXMLItem plain = Save(rig.modulators[2], false);
+    EXPECT_TRUE(other.restoreWhenDisabled);
+    other.Store({false, &plain}, false);
+    EXPECT_TRUE(other.restoreWhenDisabled);
+    other.Store({false, &plain}, true);
+    EXPECT_FALSE(other.restoreWhenDisabled);
 }
 
 TEST(ModulatorStore, MissingKeysHaveTheirOwnMeaning) {
