@@ -32,7 +32,7 @@ TwPresetTarget ManageAll(TwFrame& frame) {
                 // The old targets would keep what they have just been set to.
                 for (TwLFO& modulator : frame.modulators) modulator.SetEnabled(false);
                 TwModulationTarget::RemoveBackups(preset);
-                TwLFO::StoreAll({false, &preset}, frame.modulators, false);
+                TwLFO::StoreAll({false, &preset}, frame.modulators);
                 return true;
             }};
 }
