@@ -135,7 +135,9 @@ void TwEdit::LayoutText() {
         vertical_->SetRange({0, last, vertical_->GetPosition(), GetVisibleLineCount()});
         horizontal_->SetRange({0, lines_->GetWidest(), horizontal_->GetPosition(), std::max(width - 1, 0)});
     } else {
-        firstVisible_ = std::min(firstVisible_, GetText().Length());
+        const int length = GetText().Length(), room = GetTextArea().GetWidth() - 1; // it may be shorter now
+        firstVisible_ =
+            std::min(firstVisible_, FindFirstVisible(GetDisplayText(), GetTextFont(), 0, length, room));
         ShowCursor();
     }
     Invalidate();

@@ -179,6 +179,10 @@ TEST_F(Edits, LongLinesScrollWithTheCursor) {
     EXPECT_EQ(clickAtStart(), first - 1);
     Press(TwKeyHome);
     EXPECT_EQ(clickAtStart(), 0);
+    Press(TwKeyEnd);
+    Press('A', Ctrl);
+    Type(u"Choir");
+    EXPECT_EQ(clickAtStart(), 0) << "a shorter text is shown whole";
 }
 
 TEST_F(Edits, SeveralLinesScrollWithTheCursor) {
