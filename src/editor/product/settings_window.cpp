@@ -116,7 +116,7 @@ void SettingsWindow::AddChannelModes(TwControl* panel) {
     (new TwLayoutTop(panel))
         ->AppendControl(AddButton(panel, "SurroundSettings", MakeLabel("Surround settings"), {}, [this] {
             surround_ = std::make_unique<SurroundWindow>(*this, plugin_);
-            surround_->Show();
+            surround_->ShowModal();
         }));
 }
 

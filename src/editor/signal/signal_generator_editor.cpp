@@ -354,7 +354,7 @@ void TwSignalGeneratorEditor::EditCustomShape() {
         GetWindow(), "signalenvelopeeditor", Translate("Edit signal shape"), CopySettings()->envelope);
     customShape_->OnNotify.Connect<&TwSignalGeneratorEditor::OnCustomShapeChanged>(this);
     customShapeSteps_ = std::make_unique<EnvelopeSteps>(customShape_->GetGraph());
-    customShape_->Show();
+    customShape_->ShowModal();
 }
 
 void TwSignalGeneratorEditor::OnCustomShapeChanged() {

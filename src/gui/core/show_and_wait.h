@@ -10,6 +10,6 @@
 /// Where there is no screen it counts as canceled.
 inline TwAnswer<TwModalValue> ShowAndWait(TwWindow& window) {
     return TwAnswer<TwModalValue>([&window](TwAnswer<TwModalValue>::Then then) {
-        if (!window.Show(then)) then(TwModalValue::Cancel);
+        if (!window.ShowModal(then)) then(TwModalValue::Cancel);
     });
 }

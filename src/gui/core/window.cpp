@@ -57,7 +57,7 @@ void TwWindow::ReopenOwned() {
         if (ownedWindows_[i]->comesBack_ && !ownedWindows_[i]->IsOpen()) ownedWindows_[i]->ShowWindow();
 }
 
-bool TwWindow::Show(std::function<void(TwModalValue)> then) {
+bool TwWindow::ShowModal(std::function<void(TwModalValue)> then) {
     blocksOwner_ = true; // then it cannot be minimized, and has no button for it
     blocksOwner_ = ShowWindow(std::move(then));
     comesBack_ = false;

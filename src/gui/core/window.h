@@ -16,8 +16,8 @@ inline constexpr const char* TwModalValueNames[int(TwModalValue::Count)] = {"non
 ///
 /// Whoever makes a window owns it. It is made with all its controls first; the first time that it is shown it
 /// gets its size, its place and what its file remembers. No window waits for another one: what happens after
-/// a dialog stands in the handler given to `Show`, or behind a `co_await` (task.h). When an owner closes or
-/// goes, the windows that belong to it close, and what waits for them never runs.
+/// a dialog stands in the handler given to `ShowModal`, or behind a `co_await` (task.h). When an owner closes
+/// or goes, the windows that belong to it close, and what waits for them never runs.
 class TwWindow : public TwControl {
 public:
     /// The editor itself, which hosts embed.
@@ -37,8 +37,8 @@ public:
     /// ended it. When the owner closes with it and opens again, a window without `then` comes back.
     bool ShowWindow(std::function<void(TwModalValue)> then = {});
     /// In front of its owner, which gets no input until this one has ended, nor does any window beside it.
-    bool Show(std::function<void(TwModalValue)> then = {});
-    /// As a menu: at that point of the owner, closed by a click elsewhere. `then` as for `Show`.
+    bool ShowModal(std::function<void(TwModalValue)> then = {});
+    /// As a menu: at that point of the owner, closed by a click elsewhere. `then` as for `ShowWindow`.
     bool OpenAsPopUp(TwVector2DT<int> position, std::function<void(TwModalValue)> then = {});
     bool IsOpen() const { return native_.IsOpen(); }
     /// Its size, place and title on the screen; what can be asked of every window.

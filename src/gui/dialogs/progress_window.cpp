@@ -190,7 +190,7 @@ TwTask<> RunWithProgress(TwWindow& owner, TwLongWork work) {
     // The desktop can close it, too. Then it comes back until the work has ended.
     while (!worker.IsDone())
         co_await TwAnswer<TwModalValue>([&](TwAnswer<TwModalValue>::Then then) {
-            if (work.blocksOwner ? window.Show(then) : window.ShowWindow(then)) return;
+            if (work.blocksOwner ? window.ShowModal(then) : window.ShowWindow(then)) return;
             progress.Cancel(); // without a screen nobody could
             worker.WaitForEnd();
             then(TwModalValue::None);

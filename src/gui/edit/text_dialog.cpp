@@ -67,7 +67,7 @@ TwEditTextDialog::TwEditTextDialog(TwWindow& owner, const TwTextQuestion& questi
 }
 
 bool TwEditTextDialog::Open(std::function<void(const TwString&)> accepted) {
-    return Show([this, accepted = std::move(accepted)](TwModalValue result) {
+    return ShowModal([this, accepted = std::move(accepted)](TwModalValue result) {
         if (result == TwModalValue::Ok) accepted(TwString(GetText()));
     });
 }

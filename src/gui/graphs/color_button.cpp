@@ -53,7 +53,7 @@ void TwColorSelectButton::Click(TwVector2DT<int> point) {
     if (!watch) return;
     window_ = std::make_unique<TwColorWindow>(GetWindow(), GetName() + "Editor", GetColor());
     window_->OnNotify.Connect<&TwColorSelectButton::OnColorChanged>(this);
-    window_->Show();
+    window_->ShowModal();
 }
 
 void TwColorSelectButton::OnColorChanged() {

@@ -181,7 +181,7 @@ void TwHelp::Open(TwWindow& owner, const TwString& text, std::function<void()> s
                                       "as HTML and opens it in your web browser."));
         window->AddButton(*button);
     }
-    window->Show([this, window, showInBrowser](TwModalValue result) {
+    window->ShowModal([this, window, showInBrowser](TwModalValue result) {
         std::erase_if(pages_, [&](const Page& page) { return page.window.get() == window; });
         if (result == InBrowser) showInBrowser();
     });

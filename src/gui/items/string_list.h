@@ -49,7 +49,7 @@ private:
     bool isFilled_ = false;
 };
 
-/// Asks for one of many names. After `Show` has told "Ok", `list` has the answer.
+/// Asks for one of many names. After `ShowModal` has told "Ok", `list` has the answer.
 class TwStringListBoxWithTreeWindow : public TwWindow {
 public:
     TwStringListBoxWithTreeWindow(TwWindow& owner, const TwString& name, const TwString& title,

@@ -9,7 +9,7 @@ public:
     /// For the window of that control, over which it opens.
     explicit TwWindowMenu(TwControl& owner, const TwString& name = {});
 
-    /// Below that control, or above it where there is more room. `then` as for `Show`.
+    /// Below that control, or above it where there is more room. `then` as for `ShowWindow`.
     bool Open(TwControl& at, std::function<void(TwModalValue)> then = {}) {
         return Open(at, at.GetBounds(), std::move(then));
     }

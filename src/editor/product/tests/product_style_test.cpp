@@ -204,7 +204,7 @@ protected:
     void ChangeAndClick(const char* button) {
         const Gui::Door door(gui);
         StyleWindow chooser(window, style);
-        ASSERT_TRUE(chooser.Show());
+        ASSERT_TRUE(chooser.ShowModal());
         Find<TwListBox>(chooser, "styles")->SetSelected(1, true);
         Find<TwControlValue>(chooser, "resizex")->SetNormalized(1);
         Find<TwControlValue>(chooser, "resizey")->SetNormalized(1);
@@ -249,7 +249,7 @@ TEST_F(StyleWindows, AreClosedByTheHostWithoutTheColorThatIsBeingChosen) {
     StyleWindow chooser(window, style);
     {
         const Gui::Door door(gui);
-        chooser.Show();
+        chooser.ShowModal();
         auto* const button = Find<TwColorSelectButton>(chooser, "maincoloreditor1");
         button->Click();
         auto* const editor = Find<TwColorEditor>(*button->GetSelection(), "editor");
@@ -269,7 +269,7 @@ TEST_F(StyleWindows, ADoubleClickOnASizeMeetsItsSlider) {
     {
         const Gui::Door door(gui);
         chooser.emplace(window, style);
-        chooser->Show();
+        chooser->ShowModal();
     }
     auto& size = *Find<TwControlValue>(*chooser, "resizex");
     const TwVector2DT<int> corner = size.GetWindowOrigin();
@@ -305,7 +305,7 @@ TEST_F(StyleWindows, GoOnAfterADamagedStyle) {
     InstallStyle("Broken.twrf", 1000);
     const Gui::Door door(gui);
     StyleWindow chooser(window, style);
-    chooser.Show();
+    chooser.ShowModal();
     auto& styles = *Find<TwListBox>(chooser, "styles");
     EXPECT_EQ(styles.GetFocusedItem()->GetId(), "Silver");
     styles.SetSelected(0, true);
@@ -324,7 +324,7 @@ TEST_F(StyleWindows, GoOnAfterADamagedStyle) {
 TEST_F(StyleWindows, FollowOtherInstances) {
     const Gui::Door door(gui);
     StyleWindow chooser(window, style);
-    chooser.Show();
+    chooser.ShowModal();
     TwXMLItem settings;
     other.style.SaveSettings(settings);
     settings.SetAttribute("maincolor0", "10203040");
@@ -351,7 +351,7 @@ TEST_F(StyleWindows, OfferOnlySizesAtWhichTheEditorFits) {
     window.minimalClientSize = {700, 500};
     window.InvalidateMinimalSize();
     StyleWindow chooser(window, style);
-    chooser.Show();
+    chooser.ShowModal();
     for (const char* const name : {"resizex", "resizey"}) {
         Find<TwControlValue>(chooser, name)->SetNormalized(1);
         Find<TwControlValue>(chooser, name)->Notify();

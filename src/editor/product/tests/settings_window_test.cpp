@@ -183,7 +183,7 @@ TEST_F(SettingsWindows, FitSmallScreens) {
 TEST_F(SettingsWindows, ChannelsOfSurroundAreChosenOneByOne) {
     const Gui::Door door(gui);
     SurroundWindow surround(window, plugin);
-    surround.Show();
+    surround.ShowModal();
     std::vector<TwCheckBox*> boxes;
     Collect(surround, boxes);
     ASSERT_EQ(boxes.size(), 8u);

@@ -19,7 +19,7 @@ protected:
     template<class Window> void Open() {
         const Gui::Door door(gui);
         chooser = std::make_unique<Window>(window, style);
-        chooser->Show();
+        chooser->ShowModal();
     }
 
     void Click(const char* button) {

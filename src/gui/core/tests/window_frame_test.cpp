@@ -131,7 +131,7 @@ TEST_F(WindowFrames, CanBeDraggedWhereverNothingElseIs) {
 
 TEST_F(WindowFrames, AreMinimizedTogetherWithTheirQuestions) {
     TwWindow question(*dialog, {}, "Question");
-    ASSERT_TRUE(question.Show());
+    ASSERT_TRUE(question.ShowModal());
     question.GetNative().Activate();
     question.Minimize();
     gui.Pump();

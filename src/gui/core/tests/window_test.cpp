@@ -45,7 +45,7 @@ TEST_F(Windows, AQuestionComesBeforeAllOthers) {
     for (TwWindow* const front : {&question, &inTool}) {
         {
             const Gui::Door door(gui);
-            ASSERT_TRUE(front->Show());
+            ASSERT_TRUE(front->ShowModal());
         }
         EXPECT_EQ(ClickTool(), 0);
         EXPECT_TRUE(front->GetNative().IsActive());

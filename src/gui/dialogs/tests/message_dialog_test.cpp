@@ -142,7 +142,7 @@ TEST_F(Messages, DialogsWaitForTheMessageInFrontOfThem) {
     TwModalValue result = TwModalValue::None;
     {
         const Gui::Door door(gui);
-        dialog.Show([&](TwModalValue value) { result = value; });
+        dialog.ShowModal([&](TwModalValue value) { result = value; });
         ok.Click();
     }
     gui.Pump();

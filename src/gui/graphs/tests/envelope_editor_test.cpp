@@ -15,7 +15,7 @@ protected:
         window.OpenInside(1);
         editor = std::make_unique<TwEnvelopeEditor>(window, "Curve", "Curve", curve);
         editor->OnNotify.Connect<&EnvelopeEditor::TakeOver>(this);
-        editor->Show([this](TwModalValue value) { result = value; });
+        editor->ShowModal([this](TwModalValue value) { result = value; });
         gui.Pump();
     }
     void TakeOver(const TwOnNotifyParams&) { curve = editor->GetEnvelope(); }
@@ -50,7 +50,7 @@ TEST_F(EnvelopeEditor, ChangesArriveAtOnceAndCancelTakesThemBack) {
         gui.Pump();
         EXPECT_EQ(std::exchange(result, TwModalValue::None), TwModalValue::Cancel);
         EXPECT_EQ(curve.points[1]->y, 1);
-        editor->Show([this](TwModalValue value) { result = value; });
+        editor->ShowModal([this](TwModalValue value) { result = value; });
         gui.Pump();
     }
 }

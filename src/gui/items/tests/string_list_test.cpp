@@ -18,7 +18,7 @@ protected:
         int64_t data = 10;
         for (const auto& path : paths) dialog->list->AddString(path, data++);
         dialog->list->SetCurrentItem(current);
-        dialog->Show([this](TwModalValue end) {
+        dialog->ShowModal([this](TwModalValue end) {
             result = end == TwModalValue::Ok ? dialog->list->GetCurrentItem().value_or(0) : -1;
         });
     }

@@ -128,7 +128,7 @@ TEST_F(Caption, WindowsThatBlockTheirOwnerStayUp) {
         TwWindow dialog(window, {}, "Dialog");
         dialog.SetCaptionType(TwCaptionType::Normal);
         dialog.Arrange();
-        ASSERT_TRUE(blocks ? dialog.Show() : dialog.ShowWindow());
+        ASSERT_TRUE(blocks ? dialog.ShowModal() : dialog.ShowWindow());
         EXPECT_EQ(Find<TwButton>(dialog, "Minimize").IsVisible(), !blocks);
     }
 }
