@@ -25,8 +25,6 @@
 #include <algorithm>
 #include <string_view>
 
-constexpr int HostBars = 33; // high, above the editor in many hosts
-
 /// The window that hosts embed.
 class TwFrameEditor::Window final : public TwWindow {
 public:
@@ -90,8 +88,8 @@ TwFrameEditor::Window& TwFrameEditor::GetWindow() {
     CreateContents(*window_);
     window_->Arrange();
     const TwVector2DT<int> room = GetRoom();
-    FitStyle(*window_, {room.x, room.y - HostBars});
-    window_->SetSize(ChooseSize({room.x, room.y - HostBars}));
+    FitStyle(*window_, room);
+    window_->SetSize(ChooseSize(room));
     window_->onResized = [this](TwVector2DT<int>) {
         if (window_->IsOpen() && !isHostResizing_) AskForSize();
     };
@@ -99,9 +97,7 @@ TwFrameEditor::Window& TwFrameEditor::GetWindow() {
 }
 
 void TwFrameEditor::FitScreen() {
-    if (!window_) return;
-    const TwVector2DT<int> room = GetRoom();
-    FitStyle(*window_, {room.x, room.y - HostBars});
+    if (window_) FitStyle(*window_, GetRoom());
 }
 
 /// On the screen, for the editor inside of its host.
@@ -110,9 +106,9 @@ TwVector2DT<int> TwFrameEditor::GetRoom() {
     const bool isLent = !gui_.GetSystem() && gui_.Connect();
     TwVector2DT<int> room{TwBitmap::MaxSide, TwBitmap::MaxSide};
     if (gui_.GetSystem()) {
-        constexpr int HostFrame = 32;
+        constexpr int HostFrame = 32, HostBars = 33; // many have the latter above the editor
         const TwRect screen = gui_.GetWorkArea(gui_.GetSystem()->GetPointer().position);
-        room = {screen.GetWidth() - HostFrame, screen.GetHeight() - HostFrame};
+        room = {screen.GetWidth() - HostFrame, screen.GetHeight() - HostFrame - HostBars};
     }
     if (isLent) gui_.Disconnect();
     return room;
