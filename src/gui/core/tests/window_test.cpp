@@ -77,12 +77,14 @@ TEST_F(Windows, ComeBackWithTheirOwner) {
     EXPECT_FALSE(tool.IsOpen());
 }
 
-TEST_F(Windows, ShowAnArrowWhileTheUserWorksElsewhere) {
+TEST_F(Windows, ShowThePointerThatAControlAsksFor) {
     struct Link : TwControl {
         using TwControl::TwControl;
-        TwStdCursor GetCursorAt(TwVector2DT<int>, const TwCursorImage*&) override {
+        TwStdCursor GetCursorAt(TwVector2DT<int>, const TwCursorImage*& image) override {
+            image = own;
             return TwStdCursor::Link;
         }
+        const TwCursorImage* own = nullptr;
     };
     auto* const link = new Link(&window);
     link->Resize({50, 50});
@@ -99,6 +101,9 @@ TEST_F(Windows, ShowAnArrowWhileTheUserWorksElsewhere) {
     EXPECT_EQ(move(), style.GetStdCursor(TwStdCursor::Arrow)) << "there is nothing to click";
     link->SetEnabled(true);
     EXPECT_EQ(move(), style.GetStdCursor(TwStdCursor::Link));
+    const TwCursorImage hand;
+    link->own = &hand;
+    EXPECT_EQ(move(), &hand) << "controls may bring pictures that no style has";
     display.Send({TwSystemEvent::Activation});
     EXPECT_EQ(move(), style.GetStdCursor(TwStdCursor::Arrow));
 }
