@@ -223,10 +223,10 @@ void TwPluginParameters::OnRefresh(const TwOnItemParams<uint32_t>& params) {
         ShowTemporary();
         GetWindow().InvalidateMinimalSize();
     }
-    if (!(params.item & (TwUILink::Layout | TwUILink::ActivePresets))) return;
+    if (!(params.item & (TwUILink::Settings | TwUILink::Loaded))) return;
     for (const auto& item : items_) {
         auto* const value = dynamic_cast<TwControlValue*>(item->control);
-        if (value && params.item & TwUILink::ActivePresets) value->Interrupt(); // begun for other settings
+        if (value && params.item & TwUILink::Loaded) value->Interrupt(); // begun for other settings
         item->Show();
     }
     if (temporary_) temporary_->OnRefresh(params);

@@ -120,11 +120,11 @@ void ActivePresetsView::OnTimer() { meters_->SetChannels(frame_.GetChannelCount(
 void ActivePresetsView::Choose() { frame_.LoadActivePreset(); }
 
 void ActivePresetsView::OnRefresh(const TwOnItemParams<uint32_t>& params) {
-    if (params.item & TwUILink::ActivePresets) {
+    if (params.item & TwUILink::Loaded) {
         selector_->Actualise();
         Show();
     }
-    if (params.item & (TwUILink::MultiParameterControls | TwUILink::Layout)) {
+    if (params.item & (TwUILink::MultiParameterControls | TwUILink::Settings)) {
         if (!frame_.editActivePresets && GetPlayers() != shownPlayers_) BuildPlayers(); // edited in a window
         for (const auto& controls : controls_) controls->Update();
     }

@@ -79,12 +79,12 @@ void ModulatorWindow::Refresh() {
 }
 
 void ModulatorWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
-    if (params.item & TwUILink::ActivePresets) { // there are other settings now
+    if (params.item & TwUILink::Loaded) { // there are other settings now
         beforeRandom.reset();
         Interrupt();
     }
-    if (params.item & (TwUILink::ModulatorEditors | TwUILink::Layout)) Refresh();
-    if (params.item & TwUILink::ActivePresets) pages_->KeepSteps();
+    if (params.item & (TwUILink::ModulatorEditors | TwUILink::Settings)) Refresh();
+    if (params.item & TwUILink::Loaded) pages_->KeepSteps();
 }
 
 /// Once for a double click: the settings before the first one would be lost.

@@ -144,8 +144,8 @@ void MultiParameterWindow::ShowMode() {
 }
 
 void MultiParameterWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
-    if (params.item & TwUILink::ActivePresets) Interrupt(), targets_->FocusList(); // also from the name
-    if (params.item & (TwUILink::MultiParameterEditors | TwUILink::Layout)) {
+    if (params.item & TwUILink::Loaded) Interrupt(), targets_->FocusList(); // also from the name
+    if (params.item & (TwUILink::MultiParameterEditors | TwUILink::Settings)) {
         name_->ReplaceText(Read(parameter_.name));
         group_->ReplaceText(Read(parameter_.group));
         for (TwControlValue* const control : globals_) control->Actualise();

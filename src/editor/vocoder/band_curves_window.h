@@ -18,7 +18,7 @@ public:
     ~BandCurvesWindow() override;
 
     void OnRefresh(const TwOnItemParams<uint32_t>& params) {
-        if (params.item & TwUILink::Layout) Actualise();
+        if (params.item & TwUILink::Settings) Actualise();
     }
 
 private:

@@ -16,7 +16,7 @@ public:
     BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& effect);
 
     void OnRefresh(const TwOnItemParams<uint32_t>& params) {
-        if (params.item & TwUILink::Layout) Actualise();
+        if (params.item & TwUILink::Settings) Actualise();
     }
 
 private:

@@ -81,8 +81,8 @@ void VocoderPanel::AddEqualizer() {
 }
 
 void VocoderPanel::OnRefresh(const TwOnItemParams<uint32_t>& params) {
-    if (params.item & TwUILink::ActivePresets) equalizer_.EndStroke();
-    if (params.item & TwUILink::Layout) equalizerEditor_->Invalidate();
+    if (params.item & TwUILink::Loaded) equalizer_.EndStroke();
+    if (params.item & TwUILink::Settings) equalizerEditor_->Invalidate();
 }
 
 /// Bands and channels come and go with settings that anybody may change.

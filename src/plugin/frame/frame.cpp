@@ -96,7 +96,7 @@ void TwFrame::CreateParameters() {
 void TwFrame::HearEffect() {
     effectHost_->onSettingsChanged = [this] {
         hostOutdated = true;
-        ui.Refresh(TwUILink::Layout);
+        ui.Refresh(TwUILink::Settings);
     };
     effectHost_->onParameterChanged = [this](int index) {
         if (index < 0) return effectHost_->onSettingsChanged();
@@ -105,7 +105,7 @@ void TwFrame::HearEffect() {
                 isTemporary ? nullptr : effect.info.parameters[index].adapter)
             adapter->editorOutdated = adapter->hostOutdated = true;
         else // hosts do not know it
-            ui.Refresh(TwUILink::Layout);
+            ui.Refresh(TwUILink::Settings);
     };
     effectHost_->onTemporaryReplaced = [this](std::shared_ptr<TwTemporaryParameters> replacement) {
         ReplaceTemporary(std::move(replacement));
@@ -221,7 +221,7 @@ void TwFrame::GenerateRandomSettings(double amount, const RandomSources& sources
         RandomizeParameters(amount);
     }
     if (amount == 1.0) GenerateRandomModulation(sources);
-    ui.Refresh(TwUILink::Layout);
+    ui.Refresh(TwUILink::Settings);
 }
 
 void TwFrame::GenerateRandomSettingsForMultiParameters(double amount) {
@@ -231,7 +231,7 @@ void TwFrame::GenerateRandomSettingsForMultiParameters(double amount) {
         multiParameter.value.Randomize(amount, true);
         multiParameter.Apply();
     }
-    ui.Refresh(TwUILink::MultiParameterControls | TwUILink::Layout);
+    ui.Refresh(TwUILink::MultiParameterControls | TwUILink::Settings);
 }
 
 int TwFrame::GenerateRandomSettingsSmart(const RandomSources& sources) {
@@ -245,7 +245,7 @@ int TwFrame::GenerateRandomSettingsSmart(const RandomSources& sources) {
         effect.AfterMixing();
     }
     GenerateRandomModulation(sources);
-    ui.Refresh(TwUILink::Layout);
+    ui.Refresh(TwUILink::Settings);
     return count;
 }
 

@@ -93,7 +93,7 @@ void TwFrame::StoreSettings(const TwStoreContext& context) {
         editActivePresets = true;
     }
     presets.StoreCurrentPresetIndex(context);
-    if (!context.saving) ui.Refresh(TwUILink::Layout | TwUILink::ActivePresets | TwUILink::MIDIWindow);
+    if (!context.saving) ui.Refresh(TwUILink::Settings | TwUILink::Loaded | TwUILink::MIDIWindow);
     failure.Rethrow();
 }
 

@@ -125,7 +125,7 @@ TEST_F(MIDIWindows, WhatIsBeingChosenIsOnlyForTheseSettings) {
     Do([&] { Find<TwButton>(midi, "Parameter").Click(); });
     gui.Pump();
     ASSERT_EQ(display.GetWindowCount(), 3);
-    Do([&] { midi.OnRefresh({{nullptr, nullptr}, TwUILink::ActivePresets}); }); // others have come
+    Do([&] { midi.OnRefresh({{nullptr, nullptr}, TwUILink::Loaded}); }); // others have come
     gui.Pump();
     EXPECT_EQ(display.GetWindowCount(), 2);
 }

@@ -83,7 +83,7 @@ TEST_F(ModulatorWindows, ADragEndsWhenAnotherSoundComes) {
     };
     const double pressed = drag(TwSystemEvent::LeftDown, 0), dragged = drag(TwSystemEvent::MouseMove, 10);
     EXPECT_NE(dragged, pressed);
-    Do([&] { editor.OnRefresh({{nullptr, nullptr}, TwUILink::ActivePresets}); });
+    Do([&] { editor.OnRefresh({{nullptr, nullptr}, TwUILink::Loaded}); });
     EXPECT_EQ(drag(TwSystemEvent::MouseMove, 20), dragged);
 }
 

@@ -93,7 +93,7 @@ public:
 TEST_F(Controls, AllHaveHelp) {
     editor.refresh.Connect<&Controls::OnRefresh>(this);
     ASSERT_TRUE(editor.Attach(1));
-    plugin.ui.Refresh(TwUILink::Layout);
+    plugin.ui.Refresh(TwUILink::Settings);
     editor.Pump();
     EXPECT_GT(checked, 50);
     editor.Detach();

@@ -272,7 +272,7 @@ TEST_F(Modulation, HelpForAMultiparameterIsWhatHasBeenWrittenAboutIt) {
 TEST_F(Modulation, BlanksAreNoNameOfAMultiparameter) {
     const auto show = [&](const char* name) {
         plugin.multiParameters[0].name = TwString::Literal(name);
-        plugin.ui.Refresh(TwUILink::Layout);
+        plugin.ui.Refresh(TwUILink::Settings);
         instance.Pump();
         return instance.GetPicture();
     };

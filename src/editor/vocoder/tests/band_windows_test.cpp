@@ -51,7 +51,7 @@ TEST_F(BandWindows, TheMatrixRoutesTheBandsThatItShows) {
     Do([&] {
         grid.SetCell({3, 4}, true);
         effect.parameters[Effect::BandCount].value = 5;
-        bands.OnRefresh({{nullptr, nullptr}, TwUILink::Layout});
+        bands.OnRefresh({{nullptr, nullptr}, TwUILink::Settings});
     });
     Do([&] { Find<TwCheckGrid>(bands, "Matrix").SetCell({1, 4}, true); });
     EXPECT_EQ(matrix[1][4], 1);
@@ -130,7 +130,7 @@ TEST_F(BandWindows, WhatIsSelectedBelongsToOneCurve) {
     selectAll.key = 'A';
     selectAll.state = TwSystemEvent::Ctrl;
     control.graph.OnMouseEvent(control.GetGraphEditor(), selectAll);
-    curves.OnRefresh({{nullptr, &window}, TwUILink::Layout});
+    curves.OnRefresh({{nullptr, &window}, TwUILink::Settings});
     EXPECT_TRUE(isSelected());
     Do([&] { Find<TwSelector>(curves, "GraphSelector").Select(AttackFactors); });
     EXPECT_FALSE(isSelected());
@@ -151,9 +151,9 @@ TEST_F(BandWindows, ShowWhatIsLoadedMeanwhile) {
     Do([&] { Find<TwEnvelopeEditorControl>(curves, "Graphs").Notify(); });
     EXPECT_EQ(effect.bands.curves[AttackFactors].points[0]->y, 2);
 
-    const uint32_t layout = TwUILink::Layout;
-    matrix.OnRefresh({{nullptr, &window}, layout});
-    curves.OnRefresh({{nullptr, &window}, layout});
+    const uint32_t settings = TwUILink::Settings;
+    matrix.OnRefresh({{nullptr, &window}, settings});
+    curves.OnRefresh({{nullptr, &window}, settings});
     EXPECT_TRUE(Find<TwEnvelopeEditorControl>(curves, "Graphs").IsEnabled());
     EXPECT_EQ(Find<TwEnvelopeEditorControl>(curves, "Graphs").GetEnvelope().points[0]->y, 2);
 }
@@ -171,7 +171,7 @@ TEST_F(BandWindows, StepsAreOnlyForTheCurveThatTheyWereDrawnFor) {
     TwWindow* const steps = curves.GetBlockingWindow();
     ASSERT_TRUE(steps);
     effect.selectedCurve = CarrierFrequencies; // a preset has come
-    Do([&] { curves.OnRefresh({{nullptr, &window}, TwUILink::Layout}); });
+    Do([&] { curves.OnRefresh({{nullptr, &window}, TwUILink::Settings}); });
     Do([&] { Find<TwButton>(*steps, "okbutton").Click(); });
     EXPECT_TRUE(effect.bands.curves[CarrierFrequencies] == before);
 }
