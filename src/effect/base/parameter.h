@@ -74,7 +74,7 @@ public:
     bool endsGroup = false;      // no group name from here on
     bool outputGain = false;     // the one that gain compensation sets
 
-    /// How the editor lays it out.
+    /// How the editor lays it out when it is built. What changes later only shows in `enabled`.
     struct Layout {
         enum Window : uint8_t { Everywhere, MainOnly, AdvancedOnly };
 

@@ -14,10 +14,13 @@ inline constexpr const char* TwModalValueNames[int(TwModalValue::Count)] = {"non
 
 /// The root of a tree of controls: the editor inside the host's window, a dialog, a menu.
 ///
-/// Whoever makes a window owns it. It is made with all its controls first; the first time that it is shown it
-/// gets its size, its place and what its file remembers. No window waits for another one: what happens after
-/// a dialog stands in the handler given to `ShowModal`, or behind a `co_await` (task.h). When an owner closes
-/// or goes, the windows that belong to it close, and what waits for them never runs.
+/// Whoever makes a window owns it. It is made with all its controls first; when it is first arranged, it gets
+/// its size, its place and what its file remembers. That is written when a window closes, so delete the one
+/// that is open before you arrange another in its place, as some do while they are made.
+///
+/// No window waits for another one: what happens after a dialog stands in the handler given to `ShowModal`,
+/// or behind a `co_await` (task.h). When an owner closes or goes, the windows that belong to it close, and
+/// what waits for them never runs.
 class TwWindow : public TwControl {
 public:
     /// The editor itself, which hosts embed.
@@ -103,8 +106,8 @@ public:
     bool draggable = true;
     bool dragByCaption = true; // false: wherever no control uses the press
     bool helpKeyEnabled = true;
-    bool autoSaveState = true; // in a file, when the window has a name
-    bool saveWindowPos = true, saveWindowSize = true;
+    bool autoSaveState = true;                        // in a file, when the window has a name
+    bool saveWindowPos = true, saveWindowSize = true; // the size only comes back with the place
     bool saveOnAcceptOnly = false;
     bool mouseWhileInactive = false;
     bool takesLateAnswers = false; // `Interrupt` leaves it: an answer knows what it is for
