@@ -35,7 +35,7 @@ struct TwModulationTarget {
 
     // What the learning has recorded; -1: nothing.
     double learnedMinimum = -1.0, learnedMaximum = -1.0;
-    bool placeholder = false; // goes unless it was moved
+    bool placeholder = false; // nobody's choice: goes with the next learning unless it is moved
 
     /// The new value of the parameter for an output from -1 to 1.
     double Map(double x, const TwModulationTarget& first);

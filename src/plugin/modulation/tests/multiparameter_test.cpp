@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 namespace {
@@ -423,7 +424,35 @@ TEST_F(Learning, PlaceholderGoesAndUntouchedTargetsStayAsTheyAre) {
     multi.StartLearn(false);
     Touch(5, {0.1, 0.2});
     multi.FinishLearn();
-    EXPECT_EQ(Enabled(multi), Indices{5}) << "what was cleared does not come back";
+    EXPECT_EQ(multi.targets.size(), 1u) << "what was cleared does not come back";
+    EXPECT_EQ(Enabled(multi), Indices{5});
+}
+
+// Ticked under another name, it would move that parameter over a range that was made for this one.
+TEST_F(Learning, WhatWasClearedComesBackWhenItIsTickedOrChosen) {
+    TwLFO& modulator = rig.modulators[0];
+    const std::function<void()> ways[] = {
+        [&] { modulator.EnableTarget(0, true); },
+        [&] { modulator.ChooseParameter(0, 3); },
+        [&] { modulator.RandomizeTargets(); },
+    };
+    for (const auto& choose : ways) {
+        modulator.StartLearn(true);
+        Touch(3, {0.4, 0.6});
+        modulator.FinishLearn();
+        modulator.StartLearn(true);
+        modulator.FinishLearn();
+        EXPECT_FALSE(modulator.IsUsed());
+        EXPECT_EQ(modulator.targets[0].parameterName, rig.GetParameterID(3));
+        EXPECT_EQ(modulator.targets[0].range.maxValue, 0.6);
+
+        choose();
+        const Indices chosen = Enabled(modulator);
+        EXPECT_FALSE(chosen.empty());
+        modulator.StartLearn(false);
+        modulator.FinishLearn();
+        EXPECT_EQ(Enabled(modulator), chosen) << "learning leaves what was chosen";
+    }
 }
 
 } // namespace
