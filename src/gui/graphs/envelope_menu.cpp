@@ -44,8 +44,9 @@ constexpr Texts Commands[] = {
     {"Randomize", "Randomize", "Modifies Y coordinates slightly."},
     {"Clear", "Clear points", "Deletes all points.", TwStdIcon::Delete, "Deletes these points.",
      "Deletes this point."},
-    {"Clear", "Clear curvature", "Makes all lines straight.", TwStdIcon::Delete,
-     "Makes the lines behind these points straight.", "Makes the line behind this point straight."},
+    {"Clear", "Clear curvature", "Sets the curvature of all lines to 0%.", TwStdIcon::Delete,
+     "Sets the curvature of the lines behind these points to 0%.",
+     "Sets the curvature of the line behind this point to 0%."},
     {"Clear", "Clear smoothing", "Removes all smoothing.", TwStdIcon::Delete,
      "Removes the smoothing of these points.", "Removes the smoothing of this point."},
 };
