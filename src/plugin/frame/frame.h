@@ -225,7 +225,6 @@ private:
     void StepPresetsBy(int channel, int source, double value);
     void StoreStep(const TwStoreContext& context);
     bool IsStepping(int parameter) const;
-    void PrepareForProcessing(const float* const* inputs, int count);
     void FollowPresetTriggers();
     void StepSwitches(int count);
     void MeasureInput(const float* const* inputs, int count);
@@ -244,7 +243,6 @@ private:
 
     TwRelaxed<int> channels_ = 0;
     TwRelaxed<bool> isLeaving_ = false;
-    TwProcessingContext context_;
 
     // With the lock of the settings held.
     int accesses_ = 0, changes_ = 0;

@@ -11,7 +11,7 @@ static void Guarded(const auto& step) {
     try {
         step();
     } catch (...) {
-        SwallowException("TwAudioEffectPluginToAudioPluginAdapter::PrepareForProcessing");
+        SwallowException("TwAudioEffectPluginToAudioPluginAdapter::Process");
     }
 }
 
@@ -56,9 +56,17 @@ void TwFrame::PrepareForProcessingOnce() {
 }
 
 void TwFrame::Process(const float* const* inputs, float* const* outputs, int count) {
-    PrepareForProcessing(inputs, count);
+    const TwProcessingContext context = GetTransportInfo();
+    if (modulatorsEnabled) {
+        modulation_.links.ResetGroups();
+        for (TwLFO& modulator : modulators)
+            if (modulator.IsActive())
+                Guarded([&] { modulator.ProcessBlock(context, inputs, count, channels_); });
+    }
+    StepSwitches(count);
+    MeasureInput(inputs, count);
     effect.UpdateIfNeeded();
-    effect.Process(context_, inputs, outputs, count);
+    effect.Process(context, inputs, outputs, count);
     MeasureOutput(outputs, count);
 }
 
@@ -66,18 +74,6 @@ void TwFrame::Process(const float* const* inputs, float* const* outputs, int cou
 void TwFrame::ProcessBypassed(int count) {
     FollowPresetTriggers();
     StepSwitches(count);
-}
-
-void TwFrame::PrepareForProcessing(const float* const* inputs, int count) {
-    context_ = GetTransportInfo();
-    if (modulatorsEnabled) {
-        modulation_.links.ResetGroups();
-        for (TwLFO& modulator : modulators)
-            if (modulator.IsActive())
-                Guarded([&] { modulator.ProcessBlock(context_, inputs, count, channels_); });
-    }
-    StepSwitches(count);
-    MeasureInput(inputs, count);
 }
 
 void TwFrame::StepSwitches(int count) {
