@@ -96,8 +96,7 @@ void ProductEditor::CreateContents(TwWindow& window) {
     window.SetCaptionContent(MarkupContent(Format("<p singleline=1>{0} <normal>({1})", plugin_.name,
                                                   TwString::Literal(TwProductVersion::Text))));
     auto vocoder = std::make_unique<VocoderPanel>(
-        *GetParameters(), static_cast<OmbrelAudioEffectPlugin&>(*plugin_.GetEffectHost().QueryInstance()),
-        *this);
+        *GetParameters(), static_cast<OmbrelAudioEffectPlugin&>(plugin_.effect), *this);
     refresh.Connect<&VocoderPanel::OnRefresh>(vocoder.get());
     GetParameters()->AddOwnedObject(std::move(vocoder));
 

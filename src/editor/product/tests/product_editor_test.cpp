@@ -334,7 +334,7 @@ TEST_F(Editor, ACurveThatIsDraggedIsThatOfTheSoundWhichHasCome) {
 }
 
 TEST_F(Editor, MetersFollowTheChannels) {
-    const auto& effect = static_cast<const OmbrelAudioEffectPlugin&>(*plugin.GetEffectHost().QueryInstance());
+    const auto& effect = static_cast<const OmbrelAudioEffectPlugin&>(plugin.effect);
     const auto tick = [&] {
         display.time += 60;
         instance.Pump();
@@ -372,7 +372,7 @@ TEST_F(Editor, MetersFollowTheChannels) {
 }
 
 TEST_F(Editor, ShowsNewBandsWhileBypassed) {
-    const auto& effect = static_cast<const OmbrelAudioEffectPlugin&>(*plugin.GetEffectHost().QueryInstance());
+    const auto& effect = static_cast<const OmbrelAudioEffectPlugin&>(plugin.effect);
     instance.editor.Attach(1);
     plugin.bypass = true;
     plugin.Render(20);

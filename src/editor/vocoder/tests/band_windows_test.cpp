@@ -64,7 +64,7 @@ TEST_F(BandWindows, AStrokeGoesOnWhileTheNumberOfBandsChanges) {
     frame.Initialize();
     SilentHost host;
     frame.adapter = &host;
-    auto& modulated = static_cast<Effect&>(*frame.GetEffectHost().QueryInstance());
+    auto& modulated = static_cast<Effect&>(frame.effect);
     gui.Connect();
     window.OpenInside(1);
     BandMatrixWindow bands(window, modulated);
@@ -286,7 +286,7 @@ TEST_F(BandWindows, ADragIsOneEdit) {
     TwFrame frame("Ombrel", OmbrelAudioEffectPluginInterface);
     frame.Initialize();
     frame.adapter = &host;
-    auto& automated = static_cast<Effect&>(*frame.GetEffectHost().QueryInstance());
+    auto& automated = static_cast<Effect&>(frame.effect);
     automated.selectedCurve = AttackFactors;
     automated.bands.curveEnabled[AttackFactors] = true;
     host.first = automated.info.specials[AttackFactors].adapter->firstIndex;
