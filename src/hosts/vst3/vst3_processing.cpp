@@ -77,7 +77,6 @@ void TwAudioPluginVST3Adapter::ApplyParameterChange(int index, double value) {
         plugin->SetParameterIfChanged(index, value);
     } else if (index == own) {
         plugin->bypass = value > 0.5;
-        plugin->ui.Refresh(TwUILink::Header);
     } else if (controller == kPitchBend) {
         plugin->ProcessPitchBend(0, position, 0, value * 2.0 - 1.0);
     } else {
