@@ -40,12 +40,12 @@ bool TwParameterAdapter::IsParameterInterpolated(int) {
 void TwParameterAdapter::SetRampValue(int, double value) {
     record.secondValue = record.FromNormalized(value);
     record.interpolating = true;
-    OnRamp();
+    Replan();
 }
 
 void TwParameterAdapter::FinishRamp(int, double) {
     record.interpolating = false;
-    OnRamp();
+    Replan();
 }
 
 void TwParameterAdapter::OnChange(bool silent) {
@@ -56,10 +56,10 @@ void TwParameterAdapter::OnChange(bool silent) {
 void TwEffectParameterAdapter::OnChange(bool silent) {
     if (silent) return;
     effect_.ParameterChanged(index_);
-    OnRamp();
+    Replan();
     editorOutdated = true;
 }
 
-void TwEffectParameterAdapter::OnRamp() {
+void TwEffectParameterAdapter::Replan() {
     if (record.replans) effect_.info.updatePending = true;
 }

@@ -35,7 +35,7 @@ public:
 
 protected:
     virtual void OnChange(bool silent);
-    virtual void OnRamp() {}
+    virtual void Replan() {} // the value in use has changed, on which an effect's plan may depend
 };
 
 /// For a record of the effect.
@@ -50,7 +50,7 @@ public:
 
 private:
     void OnChange(bool silent) override;
-    void OnRamp() override;
+    void Replan() override;
 
     TwPlugin& effect_;
     const int index_;
