@@ -64,8 +64,8 @@ public:
     // For the editor, on its thread.
     /// The user takes hold of a value, or lets go of it. Between the two the host takes all changes for one.
     void Hold(bool held, int sub = 0);
-    /// `change` is what he does without holding it: with a key, the wheel or a switch. Then the host hears of
-    /// the values.
+    /// `change` is what the user does to the values, of which the host then hears. When he holds none, as
+    /// with a click on a switch, they count as held meanwhile.
     template<class Change> void Touch(const Change& change) {
         const bool isAlone = !isHeld_;
         if (isAlone) Hold(true);
@@ -84,7 +84,7 @@ public:
     TwString section; // first part of the full name
     uint32_t tag = 0; // the table is sorted by it
 
-    /// The editor has to show this adapter's value again. Its timer calls `TwParameterTable::UpdateEditors`.
+    /// The editor has to show this adapter's value again. Each pump calls `TwParameterTable::UpdateEditors`.
     std::atomic<bool> editorOutdated = false;
     /// The effect has changed the value by itself, and the host has to hear of it.
     std::atomic<bool> hostOutdated = false;

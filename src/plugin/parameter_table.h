@@ -73,8 +73,8 @@ public:
     /// thread.
     void ReplaceTemporary(std::shared_ptr<TwTemporaryParameters> replacement,
                           const std::function<void()>& renumber);
-    /// From the editor's timer: tells its controls which values changed, and the host what the effect has
-    /// changed by itself.
+    /// With each pump of the editor: tells its controls which values changed, and the host what the effect
+    /// has changed by itself.
     void UpdateEditors();
 
     /// Reports a value to the host.

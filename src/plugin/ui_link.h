@@ -4,7 +4,7 @@
 #include <cstdint>
 
 /// How the sound side tells an open editor what to show again. Any thread sets bits, under any lock; the
-/// editor takes them in its timer and after its own handlers. While none is open they just stay set.
+/// editor takes them with each pump, before and after input. While none is open they just stay set.
 struct TwUILink {
     enum Part : uint32_t {
         ModulatorButtons = 1 << 0,
