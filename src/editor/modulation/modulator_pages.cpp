@@ -61,7 +61,7 @@ void ModulatorPages::Actualise() {
     group_->Actualise();
     generator_->Actualise();
     envelope_->Actualise();
-    for (EditedParameters* const shape : hostShapes_) shape->Learn();
+    for (EditedParameters* const shape : hostShapes_) shape->MarkKnown();
     for (TwControlValue* const value : values_) value->Actualise();
     sync_->Actualise();
     midiReset_->Actualise();

@@ -16,7 +16,7 @@ EditedParameters::EditedParameters(TwControl& editor, const std::vector<TwAutoma
     SetControlType(TwControlType::NoBackground);
     for (TwAutomationAdapter* const adapter : adapters)
         for (int i = 0; i < adapter->count; ++i) values_.push_back({adapter, i, 0});
-    Learn();
+    MarkKnown();
 }
 
 void EditedParameters::Follow(std::function<void()> show) {
@@ -30,10 +30,10 @@ void EditedParameters::Follow(std::function<void()> show) {
 
 void EditedParameters::OnAutomated() {
     show_(); // may work out what follows from it
-    Learn();
+    MarkKnown();
 }
 
-void EditedParameters::Learn() {
+void EditedParameters::MarkKnown() {
     for (Value& value : values_) {
         value.adapter->TakePlayed(value.sub);
         value.known = value.adapter->GetParameter(value.sub);

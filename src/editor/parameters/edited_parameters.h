@@ -19,10 +19,10 @@ public:
     ~EditedParameters() override { LetGo(); }
 
     /// Does the rest by itself: each time that the editor notifies, it reports, and after others have changed
-    /// a value it calls `show`. Whoever loads settings still calls `Learn`.
+    /// a value it calls `show`. Whoever loads settings still calls `MarkKnown`.
     void Follow(std::function<void()> show);
     /// The host knows all values as they are now.
-    void Learn();
+    void MarkKnown();
     /// The user has changed some.
     void Report();
 

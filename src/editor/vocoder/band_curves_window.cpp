@@ -90,7 +90,7 @@ void BandCurvesWindow::Enable(bool on) {
 }
 
 void BandCurvesWindow::Actualise() {
-    parameters_->Learn();
+    parameters_->MarkKnown();
     const int index = effect_.selectedCurve;
     const VocoderCurve& kind = VocoderCurves[index];
     uint32_t load;

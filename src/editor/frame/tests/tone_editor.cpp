@@ -88,6 +88,6 @@ void ToneEditor::AddBands(TwControl& panel) {
 void ToneEditor::OnRefresh(const TwOnItemParams<uint32_t>& params) {
     if (params.item & TwUILink::Processing) meters_->SetChannels(frame_.GetChannelCount(), 2);
     if (!(params.item & TwUILink::Settings)) return;
-    bands_->Learn();
+    bands_->MarkKnown();
     equalizer_->Actualise();
 }
