@@ -98,6 +98,8 @@ struct VocoderBankState {
     VocoderBandArray<double> peak = {}, smoothPeak = {}, recent = {}, age = {};
     /// How little that counts: from 1 after a change to 0.
     VocoderBandArray<double> doubt = {};
+    /// What is left of the ringing that the filters lost in a jump. It dies away, so that nothing clicks.
+    float lost = 0.0f;
 };
 
 struct VocoderChannelState {

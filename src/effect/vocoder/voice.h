@@ -94,6 +94,9 @@ private:
         const double* goal;
     } moves_[14]; // of the plan's values
     int moveCount_ = 0;
+    /// How much of their ringing the carrier's bands take along into a tile, and whether any loses some.
+    VocoderBandArray<double> kept_ = {};
+    bool loses_ = false;
 
     VocoderChannelState states_[VocoderMaxChannels];
     int playedCount_ = 0; // of them

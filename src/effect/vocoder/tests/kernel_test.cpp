@@ -409,13 +409,15 @@ TEST(VocoderKernel, DrawnGainsDoNotClickInShortBlocks) {
 /// Such as a modulator's that goes in steps.
 TEST(VocoderKernel, SmallStepsOfFormantsDoNotTick) {
     const Channels inputs = MakeLowSines();
-    for (const double shift : {2.0, 5.0}) {
-        const auto move = [=](Parameters& p, auto&, int first) {
-            p.ratio = 0.7;
-            p.formantShift = first / 4800 % 2 ? 0 : -shift;
-        };
-        EXPECT_LT(GetClicks(PlayMovingSettings(inputs, 32, move)), -62) << shift;
-    }
+    for (const double resonance : {0.0, 0.5, 0.8})
+        for (const double shift : {-5.0, -2.0, 2.0, 5.0}) {
+            const auto move = [=](Parameters& p, auto&, int first) {
+                p.ratio = 0.7;
+                p.carrierResonance = resonance;
+                p.formantShift = first / 4800 % 2 ? 0 : shift;
+            };
+            EXPECT_LT(GetClicks(PlayMovingSettings(inputs, 32, move)), -62) << shift << ", " << resonance;
+        }
 }
 
 TEST(VocoderKernel, OtherSettingsDoNotTickWhenTheyWhiten) {
