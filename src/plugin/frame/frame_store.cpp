@@ -50,18 +50,17 @@ void TwFrame::Store(const TwStoreContext& context) {
     if (!context.saving) midiControllers.GoOnHolding();
 }
 
-/// What a pedal held when the project was saved still goes when it comes up there.
 void TwFrame::StoreStep(const TwStoreContext& context) {
-    const TwString name = "BeforeStep";
-    if (context.saving) {
-        if (!beforeStep_ || !presetController.IsDown()) return;
-        TwXMLItem& item = *context.Sub(name).item;
-        item = *beforeStep_;
-        item.name = name;
-    } else if (const TwXMLItem* const own = context.item->GetSubItem(name)) {
+    if (!context.saving) {
+        const TwXMLItem* const own = context.item->GetSubItem(BeforeStep);
+        if (!own) return;
         beforeStep_ = std::make_unique<TwXMLItem>(*own);
-        afterStep_ = SaveSettings();
         presetController.lastValue = 1.0;
+    } else if (beforeStep_ && presetController.IsDown() &&
+               TwMIDISource::IsPedal(presetController.source.number)) { // buttons may stay down
+        TwXMLItem& own = *context.Sub(BeforeStep).item;
+        own = *beforeStep_;
+        own.name = BeforeStep;
     }
 }
 
@@ -137,14 +136,6 @@ void TwFrame::StepPresets(int steps, const TwPresets& all) {
     std::unique_ptr<TwXMLItem> own = SaveSettings();
     if (!presets.LoadNextPreset(steps, all) || steps < 0) return;
     beforeStep_ = std::move(own);
-    SaveOwnValues(*this, [&] { afterStep_ = SaveSettings(); });
-}
-
-const TwXMLItem* TwFrame::GetSettingsBeforePedal() {
-    const PresetController& pedal = presetController;
-    bool isOwn = beforeStep_ && pedal.enabled && pedal.IsDown() && TwMIDISource::IsPedal(pedal.source.number);
-    if (isOwn) SaveOwnValues(*this, [&] { isOwn = SaveSettings()->HasSameContent(*afterStep_); });
-    return isOwn ? beforeStep_.get() : nullptr;
 }
 
 void TwFrame::ReadActivePresets() {

@@ -363,13 +363,13 @@ TEST_F(Slots, APedalThatStepsThroughPresetsEndsWhereItWas) {
     EXPECT_EQ(pedal(127), 0.1);
 }
 
-TEST_F(Slots, KeepWhatComesBackWithThePedalUnlessTheNextPresetWasChanged) {
-    for (const bool isChanged : {false, true}) {
+TEST_F(Slots, GetTheirOwnSoundBackWhenThePedalComesUpThereOrElsewhere) {
+    for (const bool isStillDown : {false, true}) {
         TestProduct plugin;
         plugin.offline = true;
-        Aim(plugin.modulators[0], plugin.Find("Ratio"), 0.0, 1.0);
-        plugin.modulators[0].SetEnabled(true); // changes nothing of its own
         StoreThreeVolumes(plugin);
+        Aim(plugin.modulators[0], plugin.Find("Ratio"), 0.0, 1.0);
+        plugin.modulators[0].SetEnabled(true);
         plugin.presetController.enabled = true;
         plugin.presetController.source.number = 64;
         const auto pedal = [&](int value) {
@@ -379,11 +379,13 @@ TEST_F(Slots, KeepWhatComesBackWithThePedalUnlessTheNextPresetWasChanged) {
         };
         plugin.Set("Volume", 0.7);
         EXPECT_EQ(pedal(127), 0.1);
-        if (isChanged) plugin.Set("Volume", 0.4);
+        plugin.Set("Volume", 0.4);
         plugin.SelectSlot(1);
-        EXPECT_EQ(pedal(0), 0.5);
+        EXPECT_EQ(pedal(isStillDown ? 127 : 0), 0.5);
         plugin.SelectSlot(0);
-        EXPECT_EQ(pedal(0), isChanged ? 0.4 : 0.7);
+        EXPECT_NEAR(plugin.GetParameter(0), isStillDown ? 0.4 : 0.7, 1e-9);
+        EXPECT_EQ(pedal(0), 0.7);
+        EXPECT_EQ(pedal(127), 0.1);
     }
 }
 
