@@ -82,6 +82,7 @@ void ModulatorWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
     if (params.item & TwUILink::Loaded) { // there are other settings now
         beforeRandom.reset();
         Interrupt();
+        if (targets_->ContainsFocus()) targets_->SetFocus(); // Enter would tick one of them
     }
     if (params.item & (TwUILink::ModulatorEditors | TwUILink::Settings)) Refresh();
     if (params.item & TwUILink::Loaded) pages_->KeepSteps();

@@ -44,6 +44,7 @@ private:
 TargetPanel::TargetPanel(TwControl* parent, const TwString& name, TwModulationDriver& driver, Owner owner,
                          TwValueControlKind kind)
     : TwPanel(parent, name), driver_(driver) {
+    tabStop = true; // for keys that are meant for none of the targets
     for (int i = 0; i <= Edit::Interpolate; ++i)
         fields[i] = {[=, this] { return Get(Edit::Field(i)); },
                      [=, this](double value) { Set(Edit::Field(i), value); }};
@@ -76,8 +77,6 @@ TargetPanel::TargetPanel(TwControl* parent, const TwString& name, TwModulationDr
 }
 
 TargetPanel::~TargetPanel() { DeleteChildren(); }
-
-void TargetPanel::FocusList() { list_->SetFocus(); }
 
 void TargetPanel::AddPage(TwContainer* page) {
     page->layoutRatio.y = 100;

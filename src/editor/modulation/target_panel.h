@@ -29,7 +29,6 @@ public:
     ~TargetPanel() override;
 
     void Refresh();
-    void FocusList();
     int GetSelected() const { return selected_; }
     /// As it was at the last refresh.
     const TwDriverEdit::Copy& GetTargets() const { return copy_; }
