@@ -51,7 +51,7 @@ TwController& MIDIWindow::GetController() const {
 TwNoteController& MIDIWindow::GetNote() const { return static_cast<TwNoteController&>(notes_.GetSelected()); }
 
 MIDIWindow::MIDIWindow(TwWindow& owner, TwFrame& frame, int attached)
-    : EditorWindow(owner, "MIDISettings", Translate("MIDI settings")), frame_(frame), attached_(attached),
+    : EditorWindow(owner, "MIDISettings", Translate("MIDI settings")), frame_(frame),
       presetBar_(*this, frame.controllerPresets) {
     minimalClientSize.x = 640;
     SetHelpText(Translate(
@@ -62,7 +62,7 @@ MIDIWindow::MIDIWindow(TwWindow& owner, TwFrame& frame, int attached)
         "<reference>Presets</reference> here, add one, and load it in that letter.<p>After a click on a row, "
         "Enter switches it on or off: to close the window, click Ok."));
     TwOkCancelButtonBar(this, false);
-    frame.StopMIDILearning();
+    if (attached < 0) frame.midiControllers.KeepAttached();
     for (int i = 0; i < TwMIDISource::Count; ++i) sourceNames_.Append(TwMIDISource::GetName(i));
     auto* const scroller = new TwScroller(this, "scroller", TwScroller::NoBars);
     SetClientControl(scroller);
@@ -93,7 +93,7 @@ void MIDIWindow::OnAutomated() {
 
 /// By Escape or the close button.
 bool MIDIWindow::OnCloseRequest() {
-    if (attached_ >= 0) frame_.midiControllers.Detach(attached_);
+    frame_.midiControllers.Detach();
     return true;
 }
 

@@ -69,7 +69,6 @@ private:
     TwNoteController& GetNote() const;
 
     TwFrame& frame_;
-    const int attached_;
     TwPresetBar presetBar_;
     TwStringList sourceNames_;
     Section controllers_, notes_;

@@ -149,7 +149,9 @@ public:
     int AttachMIDIController(int parameter);
     /// For a user who gives up teaching it: one that was made for this goes again, if it has learned nothing,
     /// and the others are as they were.
-    void Detach(int index);
+    void Detach();
+    /// For one who did not: it stays, also while it is taught anew.
+    void KeepAttached() { made_ = -1; }
     /// Prepares controllers, still disabled, for the multiparameters that have a name.
     void AssignMultiParameterControllers(std::span<TwMultiParameter> multiParameters);
     /// Reads or writes all assignments. Does not throw.
@@ -213,7 +215,7 @@ private:
 
     TwModulation& modulation_;
     TwAudioPlugin& plugin_ = modulation_.plugin;
-    int made_ = -1; // by the last `AttachMIDIController`, unless others were loaded since
+    TwRelaxed<int32_t> made_ = -1; // by the last `AttachMIDIController`, unless others were loaded since
     /// What `AttachMIDIController` has changed besides: while none acted, these were on.
     bool wereOff_ = false, wasOn_[Count] = {};
     double bend_ = 0.0;

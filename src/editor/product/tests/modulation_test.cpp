@@ -70,6 +70,28 @@ TEST_F(Modulation, EscapeTakesBackAnAttachmentThatHasLearnedNothing) {
     }
 }
 
+TEST_F(Modulation, AnAttachmentIsSavedOnceItHasLearnedInWhateverLetter) {
+    AttachController("multiparam0");
+    const auto isSaved = [&] {
+        TestProduct reopened;
+        LoadState(reopened, SaveState(plugin));
+        return reopened.midiControllers.controllers[0].enabled.value != 0;
+    };
+    EXPECT_FALSE(isSaved());
+    plugin.SelectSlot(1); // goes on with the lesson, since it has no controllers of its own
+    instance.Pump();
+    EXPECT_FALSE(isSaved());
+    Turn(74);
+    EXPECT_TRUE(isSaved());
+    Type(TwKeyReturn, 1);
+    for (const int slot : {0, 1}) {
+        plugin.SelectSlot(slot);
+        plugin.multiParameters[0].value.Set(0.5);
+        Turn(74);
+        EXPECT_NE(plugin.multiParameters[0].value.Get(), 0.5) << slot;
+    }
+}
+
 TEST_F(Modulation, NamesArePaleWhileAllModulatorsAreOff) {
     const auto isPale = [&] {
         return static_cast<const TwControlContent&>(Get("lfo0")).GetContent()->textAlpha < 255;

@@ -534,14 +534,14 @@ TEST_F(Controllers, AttachingTakesAFreeOne) {
 
 TEST_F(Controllers, DetachTakesBackOnlyWhatWasMadeForIt) {
     const int made = midi.AttachMIDIController(4);
-    midi.Detach(made);
+    midi.Detach();
     EXPECT_FALSE(midi.controllers[made].enabled.value);
 
     midi.AttachMIDIController(4);
     TwXMLItem state("settings");
     midi.StoreControllers({true, &state});
     midi.StoreControllers({false, &state});
-    midi.Detach(made);
+    midi.Detach();
     EXPECT_TRUE(midi.controllers[made].enabled.value) << "others have come";
 }
 
@@ -549,16 +549,34 @@ TEST_F(Controllers, DetachBringsBackThoseThatWereSwitchedOffTogether) {
     midi.AttachMIDIController(3);
     midi.controllersEnabled = false;
     const int made = midi.AttachMIDIController(4);
-    midi.Detach(made);
+    midi.Detach();
     EXPECT_FALSE(midi.controllersEnabled);
     EXPECT_TRUE(midi.controllers[0].enabled.value);
     EXPECT_FALSE(midi.controllers[made].enabled.value);
 
     midi.controllersEnabled = true;
     midi.controllers[0].enabled.value = false;
-    midi.Detach(midi.AttachMIDIController(4));
+    midi.AttachMIDIController(4);
+    midi.Detach();
     EXPECT_TRUE(midi.controllersEnabled) << "it was on";
     EXPECT_FALSE(midi.controllers[0].enabled.value);
+}
+
+TEST_F(Controllers, OnesThatHaveYetToLearnWhatTheyWereMadeForAreNotStored) {
+    for (const int parameter : {4, 5}) {
+        const int made = midi.AttachMIDIController(parameter);
+        const auto isStoredIn = [&](bool lesson) {
+            midi.controllers[made].source.learning = lesson;
+            TwXMLItem state("settings");
+            midi.StoreControllers({true, &state});
+            const TwXMLItem* const all = state.GetSubItem("Controllers");
+            return all->GetSubItem("Controller" + TwString::FromInt32(made)) != nullptr;
+        };
+        EXPECT_FALSE(isStoredIn(true));
+        EXPECT_TRUE(isStoredIn(false)) << "the modulation wheel will do";
+        parameter == 4 ? midi.KeepAttached() : void(midi.AttachMIDIController(parameter));
+        EXPECT_TRUE(isStoredIn(true)) << "it was there before this lesson";
+    }
 }
 
 TEST_F(Controllers, SourcesHaveNames) {
