@@ -791,25 +791,27 @@ TEST_F(Vst3Host, KeepsWholeStatesInNarrowStreams) {
     EXPECT_EQ(plugin->GetParameter(0), 0.125);
 }
 
+/// Something happens while the plug-in reads it.
+class PlayedStream final : public Object<IBStream> {
+public:
+    PlayedStream(const host::Bytes& bytes, std::function<void()> play)
+        : stream_(quirks_, bytes), play_(std::move(play)) {}
+    tresult read(void* buffer, int32_t size, int32_t* count) override {
+        play_();
+        return stream_.read(buffer, size, count);
+    }
+    tresult write(void*, int32_t, int32_t*) override { return kNotImplemented; }
+    tresult seek(int64_t, int32_t, int64_t*) override { return kNotImplemented; }
+    tresult tell(int64_t*) override { return kNotImplemented; }
+
+private:
+    host::Quirks quirks_;
+    host::MemoryStream stream_;
+    std::function<void()> play_;
+};
+
 // A preset that MIDI has brought reaches the host over several blocks, and the user may undo it meanwhile.
 TEST_F(Vst3Host, HearsNoValueFromBeforeTheStateThatItSets) {
-    class PlayedStream final : public Object<IBStream> {
-    public:
-        PlayedStream(const host::Bytes& bytes, std::function<void()> play)
-            : stream_(quirks_, bytes), play_(std::move(play)) {}
-        tresult read(void* buffer, int32_t size, int32_t* count) override {
-            play_();
-            return stream_.read(buffer, size, count);
-        }
-        tresult write(void*, int32_t, int32_t*) override { return kNotImplemented; }
-        tresult seek(int64_t, int32_t, int64_t*) override { return kNotImplemented; }
-        tresult tell(int64_t*) override { return kNotImplemented; }
-
-    private:
-        host::Quirks quirks_;
-        host::MemoryStream stream_;
-        std::function<void()> play_;
-    };
     host::Quirks quirks;
     host::MemoryStream saved(quirks);
     component->getState(&saved);
@@ -825,6 +827,26 @@ TEST_F(Vst3Host, HearsNoValueFromBeforeTheStateThatItSets) {
         EXPECT_EQ(changesOut.getParameterCount(), reports) << state.size();
         changesOut.clear();
     }
+}
+
+// Ardour locks the plug-in while it loads one of its presets, and would wait for itself.
+TEST_F(Vst3Host, HearsOfTheLatencyWhenItHasSetTheState) {
+    host::Quirks quirks;
+    host::MemoryStream saved(quirks);
+    component->getState(&saved);
+    Handler handler;
+    std::atomic<bool> isLocked = true, isHeard = false;
+    handler.duringRestart = [&] {
+        for (int i = 0; isLocked && i < 2000; ++i) std::this_thread::sleep_for(1ms);
+        isHeard = !isLocked;
+    };
+    controller->setComponentHandler(&handler);
+    PlayedStream stream(saved.bytes, [&] { plugin->adapter->ReportLatency(); });
+    EXPECT_EQ(component->setState(&stream), kResultOk);
+    isLocked = false;
+    Close();
+    EXPECT_TRUE(isHeard);
+    EXPECT_EQ(handler.restarts, kLatencyChanged);
 }
 
 TEST_F(Vst3Host, MayCallInAnyOrder) {

@@ -200,5 +200,14 @@ void TwAudioPluginVST3Adapter::SendBypass(bool on) { Edit(BypassID, on ? 1.0 : 0
 
 void TwAudioPluginVST3Adapter::ReportLatency() {
     if (activating_) return; // the host asks when it is done
-    if (const auto handler = GetComponentHandler()) handler->restartComponent(kLatencyChanged);
+    const auto report = [this] {
+        if (const auto handler = GetComponentHandler()) handler->restartComponent(kLatencyChanged);
+    };
+    if (!loading_) return report();
+    // Ardour locks the plug-in while it loads one of its presets, and would wait here for itself.
+    if (latencyReports_++ > 0) return; // the thread takes this one along
+    if (latencyReporter_.joinable()) latencyReporter_.join();
+    latencyReporter_ = std::thread([this, report] {
+        for (int waiting = latencyReports_; waiting > 0; waiting = latencyReports_ -= waiting) report();
+    });
 }
