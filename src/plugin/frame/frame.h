@@ -249,6 +249,7 @@ private:
     bool startsAnew_ = false;
     bool keepControllers_ = false;
     std::unique_ptr<TwXMLItem> beforeStep_; // what the last step has replaced
+    int wayBack_ = -1;                      // the step that brings it back
     struct Report {
         bool processing = false, parameters = false;
     } report_;

@@ -55,6 +55,7 @@ void TwFrame::StoreStep(const TwStoreContext& context) {
         const TwXMLItem* const own = context.item->GetSubItem(BeforeStep);
         if (!own) return;
         beforeStep_ = std::make_unique<TwXMLItem>(*own);
+        wayBack_ = -1;
         presetController.lastValue = 1.0;
     } else if (beforeStep_ && presetController.IsDown() &&
                TwMIDISource::IsPedal(presetController.source.number)) { // buttons may stay down
@@ -135,14 +136,16 @@ std::unique_ptr<TwXMLItem> TwFrame::SaveSettings() {
     return settings;
 }
 
-/// A pedal that steps on and comes up by itself ends where it was, with all that was changed there.
+/// A pedal that steps on and comes up by itself ends where it was, with all that was changed there. So does
+/// one of the wrong polarity, which steps back first.
 void TwFrame::StepPresets(int steps, const TwPresets& all) {
     if (steps == 0) return;
-    if (steps == -1 && beforeStep_) return LoadPreset(*std::exchange(beforeStep_, {}), true);
+    if (steps == wayBack_ && beforeStep_) return LoadPreset(*std::exchange(beforeStep_, {}), true);
     const Leaving leaving(*this);
     std::unique_ptr<TwXMLItem> own = SaveSettings();
-    if (!presets.LoadNextPreset(steps, all) || steps < 0) return;
+    if (!presets.LoadNextPreset(steps, all)) return;
     beforeStep_ = std::move(own);
+    wayBack_ = steps > 0 ? -1 : 1;
 }
 
 void TwFrame::ReadActivePresets() {

@@ -361,6 +361,11 @@ TEST_F(Slots, APedalThatStepsThroughPresetsEndsWhereItWas) {
     plugin.SelectSlot(1);
     EXPECT_EQ(pedal(0), 0.5) << "the new slot keeps its sound";
     EXPECT_EQ(pedal(127), 0.1);
+
+    plugin.presets.LoadPresetAt(1);
+    plugin.Set("Volume", 0.7); // with a pedal of the wrong polarity
+    EXPECT_LT(pedal(0), 0.4);
+    EXPECT_EQ(pedal(127), 0.7);
 }
 
 TEST_F(Slots, GetTheirOwnSoundBackWhenThePedalComesUpThereOrElsewhere) {
