@@ -59,11 +59,13 @@ const Row rows[] = {
     {Bool, "Swap", "Swap carrier and modulator", 0, 1, 0, Linear, nullptr, "", false, false,
      "<name>Swap carrier and modulator</name> exchanges the carrier and modulator signals. By default the "
      "carrier (usually a synth) is the main input and the modulator (usually a voice) is the side chain. "
-     "Presets and a click on <reference>Random</reference> switch it off, so switch it on again afterwards."},
+     "The first presets switch it off, so switch it on again afterwards."},
     {Bool, "LREncoding", "LR encoding", 0, 1, 0, Linear, nullptr, "", false, false,
      "<name>LR encoding</name> exchanges the standard side-chain input for the input stereo - the left "
-     "channel becomes the carrier, the right channel the modulator. Presets and a click on "
-     "<reference>Random</reference> switch it off, so switch it on again afterwards."},
+     "channel becomes the carrier, the right channel the modulator. The first presets and mostly a click on "
+     "<reference>Random</reference> switch it off, so switch it on again afterwards. Your own bring it as "
+     "you "
+     "have saved them: switch it off where the voice comes through the side chain."},
     {Group, "", "Effects", 0, 1, 0, Linear, nullptr, "", false, false,
      "<name>Effects panel</name> contains parameters of some effects performed by the vocoder."},
     {Float, "Whitening", "Whitening", 0, 1, 0, Linear, &PercentParameterText, "", true, true,
