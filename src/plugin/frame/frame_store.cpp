@@ -59,9 +59,8 @@ void TwFrame::StoreStep(const TwStoreContext& context) {
         presetController.lastValue = 1.0;
     } else if (beforeStep_ && presetController.IsDown() &&
                TwMIDISource::IsPedal(presetController.source.number)) { // buttons may stay down
-        TwXMLItem& own = *context.Sub(BeforeStep).item;
-        own = *beforeStep_;
-        own.name = BeforeStep;
+        beforeStep_->name = BeforeStep;
+        *context.Sub(BeforeStep).item = *beforeStep_;
     }
 }
 

@@ -394,6 +394,32 @@ TEST_F(Slots, GetTheirOwnSoundBackWhenThePedalComesUpThereOrElsewhere) {
     }
 }
 
+// So musicians keep what it has brought.
+TEST_F(Slots, APedalThatIsSwitchedOffWhileItIsDownTakesNothingBackLater) {
+    for (const int slot : {0, 1}) {
+        TestProduct plugin;
+        plugin.offline = true;
+        StoreThreeVolumes(plugin);
+        plugin.presetController.enabled = true;
+        plugin.presetController.source.number = 64;
+        const auto pedal = [&](int value) {
+            plugin.Send(0xB0, 64, uint8_t(value));
+            for (int i = 0; i < 2; ++i) plugin.Process(64);
+            return std::round(plugin.GetParameter(0) * 1000) / 1000;
+        };
+        plugin.Set("Volume", 0.7);
+        EXPECT_EQ(pedal(127), 0.1);
+        plugin.presetController.enabled = false;
+        EXPECT_EQ(pedal(0), 0.1);
+        plugin.SelectSlot(slot);
+        plugin.presetController.enabled = true;
+        EXPECT_EQ(pedal(127), slot == 0 ? 0.2 : 0.1);
+        pedal(0);
+        plugin.SelectSlot(0);
+        EXPECT_NEAR(plugin.GetParameter(0), 0.1, 1e-9) << slot;
+    }
+}
+
 // With other settings, MusE and Qtractor would make a new sound: they write all values back that they saw.
 TEST_F(Slots, AProjectOpensWithWhatAPedalHeldAndTheOwnSoundComesBackWithIt) {
     TestProduct plugin;
