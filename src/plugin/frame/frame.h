@@ -139,7 +139,7 @@ public:
         TwMIDISource source;
         TwRelaxed<double> lastValue = 0.0; // pedals are up at first, and hosts say so now and then
     } presetController;
-    /// When the editor's window with the MIDI assignments opens, and when it closes.
+    /// When the editor's window with the MIDI assignments closes, and before another lesson begins.
     void StopMIDILearning() {
         midiControllers.StopLearning();
         presetController.source.StopLearning();
