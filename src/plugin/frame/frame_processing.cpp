@@ -19,10 +19,7 @@ static void Guarded(const auto& step) {
 
 void TwFrame::BeforeBlock(double seconds) {
     // A file must not depend on how fast it is rendered, and not all hosts tell that they render one.
-    if (offline)
-        loader.LoadRequested();
-    else
-        loader.KeepUp(seconds);
+    loader.KeepUp(seconds, offline);
 }
 
 void TwFrame::ForgetSound() {
