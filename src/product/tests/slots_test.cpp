@@ -394,6 +394,28 @@ TEST_F(Slots, GetTheirOwnSoundBackWhenThePedalComesUpThereOrElsewhere) {
     }
 }
 
+TEST_F(Slots, KeepThePresetThatAButtonHasSteppedBackToWhileAPedalWasDown) {
+    TestProduct plugin;
+    plugin.offline = true;
+    StoreThreeVolumes(plugin);
+    plugin.presetController.enabled = true;
+    plugin.presetController.source.number = 64;
+    const auto play = [&] {
+        for (int i = 0; i < 2; ++i) plugin.Process(64);
+        return std::round(plugin.GetParameter(0) * 1000) / 1000;
+    };
+    plugin.Send(0xB0, 64, 127);
+    play();
+    plugin.presets.LoadPresetAt(2);
+    plugin.Set("Preset trigger - previous", 1.0);
+    EXPECT_EQ(play(), 0.2);
+    plugin.SelectSlot(1);
+    plugin.Send(0xB0, 64, 0);
+    play();
+    plugin.SelectSlot(0);
+    EXPECT_EQ(play(), 0.2);
+}
+
 // So musicians keep what it has brought.
 TEST_F(Slots, APedalThatIsSwitchedOffWhileItIsDownTakesNothingBackLater) {
     for (const int slot : {0, 1}) {
