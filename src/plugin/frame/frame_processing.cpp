@@ -104,6 +104,7 @@ void TwFrame::FinishBlock() {
     std::ranges::fill(effect.info.gainReduction, 1.0); // has been measured
     for (TwLFO& modulator : modulators) modulator.SendAutomatedValue();
     for (TwMultiParameter& multiParameter : multiParameters) multiParameter.FinishBlock();
+    if (offline) loader.KeepUp(0.0, true); // before the host hands over the values of the next block
 }
 
 bool TwFrame::ApplyGainCorrection(double factor) {

@@ -328,6 +328,13 @@ TEST_F(Slots, StepThroughPresets) {
     EXPECT_EQ(volume(), 0.3);
     plugin.SetParameter(back, 1.0);
     EXPECT_EQ(volume(), 0.2);
+    plugin.SetParameter(back, 0.0);
+    volume();
+    plugin.SetParameter(back, 1.0);
+    plugin.Process(64);
+    plugin.Set("Volume", 0.6); // automation goes on in the next block, the same in each export
+    EXPECT_EQ(volume(), 0.6);
+    plugin.presets.LoadPresetAt(1);
 
     plugin.presetController.source.number = TwMIDISource::Velocity;
     plugin.Send(0x90, 60, 100);
