@@ -130,9 +130,9 @@ void TwDynamicsProcessorAdvancedSettings::AddEqualizer(TwControl* parent) {
 void TwDynamicsProcessorAdvancedSettings::Actualise() {
     for (const Stage& stage : stages_) {
         stage.modeSwitcher->Actualise();
-        SetContentsEnabled(*stage.editor, Read(stage.mode) >= Processor::Custom);
         const TwEnvelope shape = Read(stage.shape);
         stage.editor->SetEnvelope(&shape);
+        stage.editor->SetEnabled(Read(stage.mode) >= Processor::Custom);
     }
     SetContentsEnabled(*equalizer_, Read(sideChain_.equalizerEnabled));
     bands_->Actualise();

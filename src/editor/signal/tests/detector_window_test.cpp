@@ -27,7 +27,7 @@ TEST_F(DetectorWindow, ShapesAreDrawnForCustomModes) {
     gui.Pump();
     auto& attack = Find<TwEnvelopeEditorControl>(editor, {"AttackShape"});
     auto& release = Find<TwEnvelopeEditorControl>(editor, {"ReleaseShape"});
-    EXPECT_FALSE(attack.GetGraphEditor().IsEnabledInTree());
+    EXPECT_FALSE(attack.IsEnabledInTree()) << "nor are its presets for use";
     EXPECT_TRUE(release.GetGraphEditor().IsEnabledInTree());
     Find<TwSwitcher>(editor, {"AttackMode"}).SetNormalized(6 / 7.0);
     gui.Pump();
@@ -53,7 +53,7 @@ TEST_F(DetectorWindow, ShapesAreDrawnForCustomModes) {
     follower.attackMode = processor.Slow;
     processor.releaseShape.points[0]->y = 2;
     editor.Actualise();
-    EXPECT_FALSE(attack.GetGraphEditor().IsEnabledInTree());
+    EXPECT_FALSE(attack.IsEnabledInTree());
     EXPECT_EQ(release.GetEnvelope().points[0]->y, 2);
 }
 
