@@ -1,5 +1,6 @@
 #include "gui/core/content.h"
 
+#include "core/characters.h"
 #include "gui/draw/text.h"
 #include "gui/raster/shades.h"
 #include "gui/richtext/document.h"
@@ -208,6 +209,27 @@ int MeasureWidthForHeight(const TwContentData& content, TwDrawer& drawer, int he
         return parts.document->FindWidthForHeight(drawer, height, parts.GetFont()) + 2 * parts.border.x;
     if (parts.isStacked) height -= parts.image.y + parts.spacing;
     return parts.Join({parts.FindTextWidth(height), 0}).x;
+}
+
+TwContent Shorten(TwContent content, TwDrawer& drawer, int room) {
+    if (content->document || !(content->textFlags & TwTextSingleLine) ||
+        GetNaturalSize(*content, drawer).x <= room)
+        return content;
+    content.Detach();
+    const TwString text = content->makeText ? content->makeText() : content->text;
+    content->makeText = {};
+    const auto fits = [&](int length) {
+        content->text = text.Mid(0, length) + u"…";
+        return GetNaturalSize(*content, drawer).x <= room;
+    };
+    int length = 0;
+    for (int tooLong = text.Length(); tooLong - length > 1;) {
+        const int middle = (length + tooLong) / 2;
+        (fits(middle) ? length : tooLong) = middle;
+    }
+    while (length > 0 && (IsHighSurrogate(text[length - 1]) || text[length - 1] == u' ')) --length;
+    content->text = text.Mid(0, length) + u"…";
+    return content;
 }
 
 void DrawContent(const TwContentData& content, TwDrawer& drawer, const TwRect& whole) {

@@ -35,4 +35,6 @@ int GetMinimalWidth(const TwContentData& content, TwDrawer& drawer);
 int MeasureHeightForWidth(const TwContentData& content, TwDrawer& drawer, int width);
 int MeasureWidthForHeight(const TwContentData& content, TwDrawer& drawer, int height);
 
+/// A line without room for all of its text ends with "…".
+TwContent Shorten(TwContent content, TwDrawer& drawer, int room);
 void DrawContent(const TwContentData& content, TwDrawer& drawer, const TwRect& rect);

@@ -1,30 +1,7 @@
 #include "gui/items/item.h"
 
-#include "core/characters.h"
 #include "gui/core/style.h"
 #include "gui/raster/shades.h"
-
-/// A line without room for all of its text ends with "…".
-static TwContent Shorten(TwContent content, TwDrawer& drawer, int room) {
-    if (content->document || !(content->textFlags & TwTextSingleLine) ||
-        GetNaturalSize(*content, drawer).x <= room)
-        return content;
-    content.Detach();
-    const TwString text = content->makeText ? content->makeText() : content->text;
-    content->makeText = {};
-    const auto fits = [&](int length) {
-        content->text = text.Mid(0, length) + u"…";
-        return GetNaturalSize(*content, drawer).x <= room;
-    };
-    int length = 0;
-    for (int tooLong = text.Length(); tooLong - length > 1;) {
-        const int middle = (length + tooLong) / 2;
-        (fits(middle) ? length : tooLong) = middle;
-    }
-    while (length > 0 && (IsHighSurrogate(text[length - 1]) || text[length - 1] == u' ')) --length;
-    content->text = text.Mid(0, length) + u"…";
-    return content;
-}
 
 void DrawItem(const TwControl& control, TwDrawer& drawer, const TwItem& item, const TwItemPlaces& places,
               bool selected, bool focused) {

@@ -303,6 +303,19 @@ TEST_F(Modulation, BlanksAreNoNameOfAMultiparameter) {
     EXPECT_EQ(show("  "), unnamed);
 }
 
+TEST_F(Modulation, ALongNameOfAMultiparameterEndsWithDots) {
+    const auto show = [&](int length) {
+        // The dots are all that is seen of it.
+        plugin.multiParameters[0].name = TwString(std::u16string(length, u'\u00A0'));
+        plugin.ui.Refresh(TwUILink::Settings);
+        instance.Pump();
+        return instance.GetPicture();
+    };
+    const auto blank = show(1);
+    EXPECT_EQ(show(2), blank);
+    EXPECT_NE(show(100), blank);
+}
+
 TEST_F(Modulation, HostsHearOfAnotherOrder) {
     plugin.multiParameters[0].value.Set(0.25);
     Choose("multiparam0", BecomeTheSecond);
