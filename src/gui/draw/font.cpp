@@ -276,9 +276,12 @@ TwGlyph TwFont::RenderGlyph(uint32_t index) const {
     if (image.width && image.rows && image.pixel_mode == FT_PIXEL_MODE_GRAY) {
         glyph.image = std::make_unique<TwAlphaMask>();
         glyph.image->Create(int(image.width), int(image.rows));
+        // Decimal points of small letters would hardly be seen.
+        const int most = *std::max_element(image.buffer, image.buffer + ptrdiff_t(image.rows) * image.pitch);
+        const int full = most > 0 && most < 128 ? most : 255;
         for (int y = 0; y < int(image.rows); ++y)
             for (int x = 0; x < int(image.width); ++x)
-                glyph.image->SetValue(x, y, image.buffer[ptrdiff_t(y) * image.pitch + x]);
+                glyph.image->SetValue(x, y, image.buffer[ptrdiff_t(y) * image.pitch + x] * 255 / full);
         glyph.image->BuildRuns();
     }
     glyph.advanceX = int(slot.advance.x / 64);

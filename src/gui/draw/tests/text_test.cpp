@@ -142,6 +142,14 @@ TEST(Font, FittingCharacters) {
     EXPECT_EQ(font.GetTextWidth("ab"), 26);
 }
 
+TEST(Font, ThinCharactersAreSeen) {
+    BoxFont font;
+    font.SetSize(20, 1); // less than half a pixel wide
+    const TwGlyph& point = font.GetGlyph(u'.');
+    ASSERT_TRUE(point.image);
+    EXPECT_EQ(point.image->GetValue(0, 5), 255);
+}
+
 TEST(Font, NamesAndStyles) {
     const struct {
         const char* style;
