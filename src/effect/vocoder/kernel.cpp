@@ -36,7 +36,7 @@ template<int Count> struct Rows {
 double GetPatience(const VocoderPlan& plan) {
     const VocoderFilterBank& carrier = plan.bands.carrier;
     const double ringing = carrier.order / carrier.gain[plan.bands.bandCount / 2];
-    return std::max(4.0 * (ringing - 0.006 * plan.sampleRate), 0.0);
+    return std::max(4.0 * (ringing - 0.0085 * plan.sampleRate), 0.0);
 }
 
 } // namespace
@@ -53,7 +53,7 @@ void VocoderKernel::SetFormat(int channels, bool isFrozen) {
     sounds_ = false;
     ++jumps_; // no way leads from what was before to what comes
     fadeLeft_ = 0;
-    calm_ = 0;
+    calm_ = past_.known = 0;
     playing_->Silence(isFrozen);
 }
 
@@ -106,17 +106,16 @@ void VocoderKernel::ChangeVoice(const VocoderTask& task, const VocoderBands& ban
     if (!playing_->WhitensAs(*leaving_)) playing_->DoubtLevels();
 
     const auto samples = [&](double seconds) { return int(seconds * task.plan.sampleRate) + 1; };
-    fadeLength_ = samples(goesOn_ ? 0.01 : 0.02);
+    fadeLeft_ = fadeLength_ = samples(goesOn_ ? 0.01 : 0.02);
     heard_ = behind_ = early_ = 0;
-    fadeLeft_ = fadeLength_;
     if (goesOn_) {
         // At first unheard: this may be only the beginning of a modulator's step.
         if (task.layout.settings == leaving_->GetLayout().settings) fadeLeft_ += VocoderTile;
     } else {
-        const int needed = samples(0.04), haste = GetHaste(), least = needed * haste / (1 + haste);
-        const int most = least > calm_ ? 0 : calm_;
-        early_ = int(std::clamp(least - GetPatience(task.plan), 0.0, double(most)));
-        behind_ = std::min(haste * (needed - early_), most); // all they can: low bands fill last
+        // Low bands fill last, for some 80 ms. In a sweep, too, half of that is past.
+        const int needed = samples(0.04), haste = GetHaste(), least = 2 * needed * haste / (1 + haste);
+        if (calm_ >= least) early_ = int(std::max(least - needed - GetPatience(task.plan), 0.0));
+        behind_ = std::min({haste * (needed - early_), std::max(calm_, needed), past_.known});
         fadeLeft_ += needed - early_;
         rise_ = (behind_ + needed - early_) / 2;
     }
@@ -183,6 +182,7 @@ void VocoderKernel::FadeIn(float* const* in, int length) {
 }
 
 void VocoderKernel::Past::Add(const float* const* in, const float* const* out, int channels, int length) {
+    known = std::min(known + length, Room - VocoderTile);
     for (int done = 0; done < length;) {
         const int part = std::min(length - done, Room - end);
         for (int c = 0; c < channels; ++c) {

@@ -453,6 +453,29 @@ TEST(VocoderKernel, StepsOfBandsKeepTheLevel) {
     for (const double power : powers) EXPECT_NEAR(10 * std::log10(power / mean), 0, 1);
 }
 
+/// The lowest bands ring longest, and take as long to fill.
+TEST(VocoderKernel, SweepsOfBandsKeepTheBass) {
+    constexpr int Block = 240, Length = 3 * Second, Window = 1440;
+    Channels inputs(InputCount, std::vector<float>(Length));
+    for (auto& input : inputs)
+        for (int i = 0; i < Length; ++i) input[i] = float(0.5 * std::sin(2 * M_PI * 55 / 48000 * i));
+    const auto getQuietest = [&](const auto& getBandCount) {
+        const Channels outputs = PlayMovingSettings(
+            inputs, Block, [&](Parameters& p, auto&, int first) { p.bandCount = getBandCount(first); });
+        double least = HUGE_VAL;
+        for (int first = Second / 2; first < Length; first += Window) {
+            const auto at = outputs[0].begin() + first;
+            least = std::min(least, std::inner_product(at, at + Window, at, 1e-12));
+        }
+        return 10 * std::log10(least);
+    };
+    double still = HUGE_VAL;
+    for (int count = 32; count < 48; ++count)
+        still = std::min(still, getQuietest([=](int) { return count; }));
+    for (const int step : {3360, 5280, 9600}) // 14 a second, 9 and 5
+        EXPECT_GT(getQuietest([=](int first) { return 32 + first / step % 16; }), still - 6) << step;
+}
+
 /// Whatever was before, settings always sound the same in the end.
 TEST(VocoderKernel, SettlesAsIfNothingHadMoved) {
     constexpr int Length = 144000, Moving = 12000, Block = 480;
