@@ -144,10 +144,13 @@ void VocoderVoice::Silence(bool keepsLevels) {
 
 bool VocoderVoice::TakeOver(VocoderVoice& other, const VocoderTask& task, int channels, bool canListen) {
     const VocoderTask::Layout &now = task.layout, &before = other.layout_;
-    const bool hasSameFilters = now.bandCount == before.bandCount && now.swap == before.swap &&
-                                now.lrEncoding == before.lrEncoding &&
-                                AreAlike(task.plan.bands.carrier, other.plan_.carrier, now.bandCount) &&
-                                AreAlike(task.plan.bands.modulator, other.plan_.modulator, now.bandCount);
+    const bool hasSameFilters =
+        now.bandCount == before.bandCount && now.swap == before.swap && now.lrEncoding == before.lrEncoding &&
+        // Saturated, the modulator can ring far louder in them.
+        (now.settings == before.settings ||
+         std::fabs(task.parameters.modulatorSaturation - other.to_.modulatorSaturation) < 0.1) &&
+        AreAlike(task.plan.bands.carrier, other.plan_.carrier, now.bandCount) &&
+        AreAlike(task.plan.bands.modulator, other.plan_.modulator, now.bandCount);
     const bool isOther =
         !hasSameFilters && now.settings != before.settings && now.sampleRate == before.sampleRate;
     listens_ = isOther && canListen && !(task.block.freeze && other.to_.freeze);
