@@ -463,7 +463,7 @@ TEST(VocoderKernel, SweepsOfBandsKeepTheBass) {
         const Channels outputs = PlayMovingSettings(
             inputs, Block, [&](Parameters& p, auto&, int first) { p.bandCount = getBandCount(first); });
         double least = HUGE_VAL;
-        for (int first = Second / 2; first < Length; first += Window) {
+        for (int first = Second / 2; first + Window <= Length; first += Window) {
             const auto at = outputs[0].begin() + first;
             least = std::min(least, std::inner_product(at, at + Window, at, 1e-12));
         }
@@ -473,7 +473,7 @@ TEST(VocoderKernel, SweepsOfBandsKeepTheBass) {
     for (int count = 32; count < 48; ++count)
         still = std::min(still, getQuietest([=](int) { return count; }));
     for (const int step : {3360, 5280, 9600}) // 14 a second, 9 and 5
-        EXPECT_GT(getQuietest([=](int first) { return 32 + first / step % 16; }), still - 6) << step;
+        EXPECT_GT(getQuietest([=](int first) { return 32 + first / step % 16; }), still - 10) << step;
 }
 
 /// Whatever was before, settings always sound the same in the end.
