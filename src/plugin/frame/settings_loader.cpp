@@ -130,8 +130,10 @@ void TwSettingsLoader::KeepUp(double seconds, bool isOffline) {
         LoadRequested();
         loading_.unlock();
     } else { // not for the lock: its owner may be telling the host, and that may wait for this thread
-        for (int i = 0; awaitsAny() && i < (isOffline ? 100 * Lead : Lead); ++i)
+        for (int i = 0; awaitsAny() && i < (isOffline ? 100 * Lead : Lead); ++i) {
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            if (i >= 2 && !isLoading_) return Load(); // it is telling the host
+        }
     }
 }
 
@@ -139,6 +141,10 @@ int64_t TwSettingsLoader::GetRoughTime() const { return thread_ ? thread_->rough
 
 void TwSettingsLoader::LoadRequested() {
     const platform::LockGuard guard(loading_);
+    Load();
+}
+
+void TwSettingsLoader::Load() {
     Request request;
     isLoading_ = loadsSlot_ = true; // until it is known, for those who ask meanwhile
     Add([&](Request& requested) { request = std::exchange(requested, {.era = requested.era}); });

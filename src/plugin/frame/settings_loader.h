@@ -58,6 +58,7 @@ public:
 
 private:
     class Thread;
+    void Load();
     template<class F> void Add(const F& change);
 
     const std::function<void(const Request&)> load_;
