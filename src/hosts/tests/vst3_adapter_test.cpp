@@ -840,6 +840,14 @@ TEST_F(Vst3Host, HearsOfTheLatencyWhenItHasSetTheState) {
         for (int i = 0; isLocked && i < 2000; ++i) std::this_thread::sleep_for(1ms);
         isHeard = !isLocked;
     };
+    struct : Object<IHostApplication> {
+        tresult getName(char16_t* name) override {
+            return std::u16string(u"Ardour").copy(name, 128), name[6] = 0, kResultOk;
+        }
+        tresult createInstance(const TUID&, const TUID&, void**) override { return kNotImplemented; }
+    } ardour;
+    component->terminate();
+    component->initialize(&ardour);
     controller->setComponentHandler(&handler);
     PlayedStream stream(saved.bytes, [&] { plugin->adapter->ReportLatency(); });
     EXPECT_EQ(component->setState(&stream), kResultOk);

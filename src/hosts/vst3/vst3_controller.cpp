@@ -203,7 +203,7 @@ void TwAudioPluginVST3Adapter::ReportLatency() {
     const auto report = [this] {
         if (const auto handler = GetComponentHandler()) handler->restartComponent(kLatencyChanged);
     };
-    if (!loading_) return report();
+    if (!loading_ || !isArdour_) return report();
     // Ardour locks the plug-in while it loads one of its presets, and would wait here for itself.
     if (latencyReports_++ > 0) return; // the thread takes this one along
     if (latencyReporter_.joinable()) latencyReporter_.join();
