@@ -343,82 +343,76 @@ TEST_F(Slots, StepThroughPresets) {
     EXPECT_EQ(volume(), 0.3);
 }
 
+/// With a pedal that steps through presets.
+struct ProductWithPedal : TestProduct {
+    ProductWithPedal() {
+        offline = true;
+        presetController.enabled = true;
+        presetController.source.number = 64;
+    }
+    /// Gives the volume afterwards.
+    double Pedal(int value) {
+        Send(0xB0, 64, uint8_t(value));
+        for (int i = 0; i < 2; ++i) Process(64);
+        return std::round(GetParameter(0) * 1000) / 1000;
+    }
+};
+
 TEST_F(Slots, APedalThatStepsThroughPresetsEndsWhereItWas) {
-    TestProduct plugin;
-    plugin.offline = true;
+    ProductWithPedal plugin;
     StoreThreeVolumes(plugin);
     plugin.Set("Volume", 0.7);
-    plugin.presetController.enabled = true;
-    plugin.presetController.source.number = 64;
-    const auto pedal = [&](int value) {
-        plugin.Send(0xB0, 64, uint8_t(value));
-        for (int i = 0; i < 2; ++i) plugin.Process(64);
-        return std::round(plugin.GetParameter(0) * 1000) / 1000;
-    };
-    EXPECT_EQ(pedal(0), 0.7) << "hosts let all pedals go when they start";
+    EXPECT_EQ(plugin.Pedal(0), 0.7) << "hosts let all pedals go when they start";
     for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(pedal(127), 0.1);
-        EXPECT_EQ(pedal(0), 0.7);
+        EXPECT_EQ(plugin.Pedal(127), 0.1);
+        EXPECT_EQ(plugin.Pedal(0), 0.7);
     }
-    EXPECT_EQ(pedal(127), 0.1);
+    EXPECT_EQ(plugin.Pedal(127), 0.1);
     plugin.presets.LoadPresetAt(1);
-    EXPECT_EQ(pedal(0), 0.1) << "another one has come meanwhile";
+    EXPECT_EQ(plugin.Pedal(0), 0.1) << "another one has come meanwhile";
 
-    pedal(127);
+    plugin.Pedal(127);
     plugin.SelectSlot(1);
-    EXPECT_EQ(pedal(0), 0.5) << "the new slot keeps its sound";
-    EXPECT_EQ(pedal(127), 0.1);
+    EXPECT_EQ(plugin.Pedal(0), 0.5) << "the new slot keeps its sound";
+    EXPECT_EQ(plugin.Pedal(127), 0.1);
 
     plugin.presets.LoadPresetAt(1);
     plugin.Set("Volume", 0.7); // with a pedal of the wrong polarity
-    EXPECT_LT(pedal(0), 0.4);
-    EXPECT_EQ(pedal(127), 0.7);
+    EXPECT_LT(plugin.Pedal(0), 0.4);
+    EXPECT_EQ(plugin.Pedal(127), 0.7);
 }
 
 TEST_F(Slots, GetTheirOwnSoundBackWhenThePedalComesUpThereOrElsewhere) {
     for (const bool isStillDown : {false, true}) {
-        TestProduct plugin;
-        plugin.offline = true;
+        ProductWithPedal plugin;
         StoreThreeVolumes(plugin);
         Aim(plugin.modulators[0], plugin.Find("Ratio"), 0.0, 1.0);
         plugin.modulators[0].SetEnabled(true);
-        plugin.presetController.enabled = true;
-        plugin.presetController.source.number = 64;
-        const auto pedal = [&](int value) {
-            plugin.Send(0xB0, 64, uint8_t(value));
-            for (int i = 0; i < 2; ++i) plugin.Process(64);
-            return std::round(plugin.GetParameter(0) * 1000) / 1000;
-        };
         plugin.Set("Volume", 0.7);
-        EXPECT_EQ(pedal(127), 0.1);
+        EXPECT_EQ(plugin.Pedal(127), 0.1);
         plugin.Set("Volume", 0.4);
         plugin.SelectSlot(1);
-        EXPECT_EQ(pedal(isStillDown ? 127 : 0), 0.5);
+        EXPECT_EQ(plugin.Pedal(isStillDown ? 127 : 0), 0.5);
         plugin.SelectSlot(0);
         EXPECT_NEAR(plugin.GetParameter(0), isStillDown ? 0.4 : 0.7, 1e-9);
-        EXPECT_EQ(pedal(0), 0.7);
-        EXPECT_EQ(pedal(127), 0.1);
+        EXPECT_EQ(plugin.Pedal(0), 0.7);
+        EXPECT_EQ(plugin.Pedal(127), 0.1);
     }
 }
 
 TEST_F(Slots, KeepThePresetThatAButtonHasSteppedBackToWhileAPedalWasDown) {
-    TestProduct plugin;
-    plugin.offline = true;
+    ProductWithPedal plugin;
     StoreThreeVolumes(plugin);
-    plugin.presetController.enabled = true;
-    plugin.presetController.source.number = 64;
     const auto play = [&] {
         for (int i = 0; i < 2; ++i) plugin.Process(64);
         return std::round(plugin.GetParameter(0) * 1000) / 1000;
     };
-    plugin.Send(0xB0, 64, 127);
-    play();
+    plugin.Pedal(127);
     plugin.presets.LoadPresetAt(2);
     plugin.Set("Preset trigger - previous", 1.0);
     EXPECT_EQ(play(), 0.2);
     plugin.SelectSlot(1);
-    plugin.Send(0xB0, 64, 0);
-    play();
+    plugin.Pedal(0);
     plugin.SelectSlot(0);
     EXPECT_EQ(play(), 0.2);
 }
@@ -426,24 +420,16 @@ TEST_F(Slots, KeepThePresetThatAButtonHasSteppedBackToWhileAPedalWasDown) {
 // So musicians keep what it has brought.
 TEST_F(Slots, APedalThatIsSwitchedOffWhileItIsDownTakesNothingBackLater) {
     for (const int slot : {0, 1}) {
-        TestProduct plugin;
-        plugin.offline = true;
+        ProductWithPedal plugin;
         StoreThreeVolumes(plugin);
-        plugin.presetController.enabled = true;
-        plugin.presetController.source.number = 64;
-        const auto pedal = [&](int value) {
-            plugin.Send(0xB0, 64, uint8_t(value));
-            for (int i = 0; i < 2; ++i) plugin.Process(64);
-            return std::round(plugin.GetParameter(0) * 1000) / 1000;
-        };
         plugin.Set("Volume", 0.7);
-        EXPECT_EQ(pedal(127), 0.1);
+        EXPECT_EQ(plugin.Pedal(127), 0.1);
         plugin.presetController.enabled = false;
-        EXPECT_EQ(pedal(0), 0.1);
+        EXPECT_EQ(plugin.Pedal(0), 0.1);
         plugin.SelectSlot(slot);
         plugin.presetController.enabled = true;
-        EXPECT_EQ(pedal(127), slot == 0 ? 0.2 : 0.1);
-        pedal(0);
+        EXPECT_EQ(plugin.Pedal(127), slot == 0 ? 0.2 : 0.1);
+        plugin.Pedal(0);
         plugin.SelectSlot(0);
         EXPECT_NEAR(plugin.GetParameter(0), 0.1, 1e-9) << slot;
     }
@@ -451,23 +437,14 @@ TEST_F(Slots, APedalThatIsSwitchedOffWhileItIsDownTakesNothingBackLater) {
 
 // With other settings, MusE and Qtractor would make a new sound: they write all values back that they saw.
 TEST_F(Slots, AProjectOpensWithWhatAPedalHeldAndTheOwnSoundComesBackWithIt) {
-    TestProduct plugin;
-    plugin.offline = true;
+    ProductWithPedal plugin;
     StoreThreeVolumes(plugin);
-    plugin.presetController.enabled = true;
-    plugin.presetController.source.number = 64;
-    const auto pedal = [](TestProduct& product, int value) {
-        product.Send(0xB0, 64, uint8_t(value));
-        for (int i = 0; i < 2; ++i) product.Process(64);
-        return std::round(product.GetParameter(0) * 1000) / 1000;
-    };
     plugin.Set("Volume", 0.7);
-    EXPECT_EQ(pedal(plugin, 127), 0.1);
+    EXPECT_EQ(plugin.Pedal(127), 0.1);
     const std::string project = SaveState(plugin);
 
     for (const bool isLetGoInAnotherSlot : {false, true}) {
-        TestProduct opened;
-        opened.offline = true;
+        ProductWithPedal opened;
         LoadState(opened, project);
         for (int i = 0; i < plugin.GetParameterCount(); ++i)
             opened.SetParameterIfChanged(i, plugin.GetParameter(i));
@@ -475,35 +452,29 @@ TEST_F(Slots, AProjectOpensWithWhatAPedalHeldAndTheOwnSoundComesBackWithIt) {
         EXPECT_TRUE(SaveState(opened) == project);
         if (isLetGoInAnotherSlot) {
             opened.SelectSlot(1);
-            EXPECT_EQ(pedal(opened, 0), 0.5);
+            EXPECT_EQ(opened.Pedal(0), 0.5);
             opened.SelectSlot(0);
         }
-        EXPECT_EQ(pedal(opened, 0), 0.7);
+        EXPECT_EQ(opened.Pedal(0), 0.7);
     }
 
     LoadState(plugin, project);
-    EXPECT_EQ(pedal(plugin, 0), 0.7) << "it was still down";
+    EXPECT_EQ(plugin.Pedal(0), 0.7) << "it was still down";
 
     LoadState(plugin, project);
     EXPECT_TRUE(plugin.SetDefaultSettingsToCurrent());
-    TestProduct another;
-    another.offline = true;
-    EXPECT_EQ(pedal(another, 0), 0.1) << "nobody presses it there";
+    ProductWithPedal another;
+    EXPECT_EQ(another.Pedal(0), 0.1) << "nobody presses it there";
 }
 
 TEST_F(Slots, APedalPressedHalfwayStepsNowhere) {
-    TestProduct plugin;
-    plugin.offline = true;
+    ProductWithPedal plugin;
     StoreThreeVolumes(plugin);
     plugin.Set("Volume", 0.7);
-    plugin.presetController.enabled = true;
-    plugin.presetController.source.number = 64;
     const auto move = [&](std::initializer_list<int> values) {
-        for (const int value : values) {
-            plugin.Send(0xB0, 64, uint8_t(value));
-            for (int i = 0; i < 2; ++i) plugin.Process(64);
-        }
-        return std::round(plugin.GetParameter(0) * 1000) / 1000;
+        double volume = 0.0;
+        for (const int value : values) volume = plugin.Pedal(value);
+        return volume;
     };
     EXPECT_EQ(move({30, 60, 30, 0}), 0.7);
     EXPECT_EQ(move({60, 127, 60, 100}), 0.1);
