@@ -1165,6 +1165,31 @@ TEST(VocoderKernel, OtherSettingsJustAfterAKickDoNotRepeatIt) {
     }
 }
 
+/// The filters are the same, but hold a drum that was saturated: three times as much as without.
+TEST(VocoderKernel, OtherSettingsWithoutSaturationDoNotBurst) {
+    constexpr int Length = 48000, Kick = 24000, Change = Kick + 4800;
+    Channels inputs(InputCount, std::vector<float>(Length));
+    for (int i = 0; i < Length; ++i) {
+        const double time = double(i - Kick) / 48000;
+        for (int c = 0; c < VocoderMaxChannels; ++c) {
+            inputs[c][i] = float(std::fmod(i * 55.0 / 48000, 1.0) - 0.5);
+            if (time > 0.0)
+                inputs[VocoderMaxChannels + c][i] =
+                    float(0.8 * std::exp(-12 * time) * std::sin(2 * M_PI * 50 * time));
+        }
+    }
+    const auto getPeak = [&](int change) {
+        const Channels outputs = PlayMovingSettings(inputs, 480, [=](Parameters& p, auto&, int first) {
+            p.settingsVersion = first >= change;
+            p.modulatorSaturation = first < change;
+            p.mode = first < change ? VocoderMode::Inversion : VocoderMode::Vocoder;
+        });
+        const auto at = outputs[0].begin() + Change + 2400; // when those before have left
+        return Peak({{at, outputs[0].end()}});
+    };
+    EXPECT_LT(getPeak(Change), 1.3 * getPeak(0));
+}
+
 /// Their filters are the same, and go on: new ones would leave a hole.
 TEST(VocoderKernel, OtherSettingsWithAnotherReleaseKeepTheSound) {
     constexpr int Block = 960, Change = 50 * Block;
