@@ -34,7 +34,7 @@ long files() { return countEntries("/proc/self/fd"); }
 bool isMapped(const std::string& name) {
     std::ifstream maps("/proc/self/maps");
     for (std::string line; std::getline(maps, line);)
-        if (line.ends_with(name)) return true;
+        if (line.find(name) != std::string::npos) return true; // also when a build has replaced the file
     return false;
 }
 
