@@ -3,7 +3,6 @@
 #include "platform/not_copied.h"
 
 #include <atomic>
-#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <utility>

@@ -2,8 +2,6 @@
 
 #include "core/characters.h"
 
-#include <algorithm>
-
 // Without the character before them that would make a pair, these stand for nothing else.
 static constexpr char16_t FirstByte = 0xDC80, LastByte = 0xDCFF;
 

@@ -3,7 +3,6 @@
 #include "values/parameter_text.h"
 #include "values/value.h"
 
-#include <cstdint>
 #include <type_traits>
 
 /// A number between two limits. `T` is `double`, `float`, `int32_t`, `int64_t` or `int16_t`.

@@ -1,7 +1,6 @@
 #include "gui/dialogs/progress.h"
 
 #include "core/date_time.h"
-#include "core/exception.h"
 #include "core/formatter.h"
 #include "platform/clock.h"
 

@@ -3,7 +3,6 @@
 #include "core/object.h"
 #include "gui/raster/pixels.h"
 
-#include <memory>
 #include <vector>
 
 class TwAlphaMask;

@@ -3,7 +3,6 @@
 #include "dsp/audiofile/mpeg/bit_reader.h"
 
 #include <algorithm>
-#include <iterator>
 #include <vector>
 
 namespace mpeg {

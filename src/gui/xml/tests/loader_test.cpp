@@ -16,6 +16,8 @@
 #include "gui/values/value_kinds.h"
 #include "values/number.h"
 
+#include <cstring>
+
 namespace {
 
 class Loader : public TestWindow {
