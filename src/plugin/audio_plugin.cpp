@@ -1,6 +1,5 @@
 #include "plugin/audio_plugin.h"
 
-#include "io/store.h"
 
 #include <algorithm>
 #include <chrono>

@@ -18,7 +18,6 @@
 #include "io/memory_stream.h"
 #include "io/store.h"
 #include "module/module.h"
-#include "plugin/automation.h"
 #include "plugin/frame/preferences.h"
 #include "plugin/special_adapter.h"
 

@@ -2,7 +2,6 @@
 
 #include "core/random.h"
 #include "editor/signal/sample_loading.h"
-#include "gui/controls/button.h"
 #include "gui/controls/scroller.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/panels.h"
