@@ -168,11 +168,15 @@ void renderFile(HostedPlugin& plugin, const Session& session, const Options& opt
 }
 
 void work(const Options& options, std::ostream& out, bool terminal) {
-    for (const auto& source : {options.carrier, options.modulator}) {
-        std::error_code missing;
-        if (std::filesystem::equivalent(source, options.output, missing))
-            throw Error("The result would replace " + source.string() + ": choose another name for it.");
-    }
+    const auto checkName = [](const std::filesystem::path& result, const auto&... sources) {
+        for (const std::filesystem::path& source : {sources...}) {
+            std::error_code missing;
+            if (std::filesystem::equivalent(source, result, missing) || (!result.empty() && source == result))
+                throw Error("The result would replace " + source.string() + ": choose another name for it.");
+        }
+    };
+    checkName(options.output, options.carrier, options.modulator, options.midiFile, options.stateIn);
+    checkName(options.stateOut, options.carrier, options.modulator, options.midiFile, options.output);
     const auto plugin = HostedPlugin::load(options.plugin, options.interface);
     if (options.channels && !plugin->arrange(options.channels))
         throw Error("The plug-in does not take " + std::to_string(options.channels) + " channels a bus.");

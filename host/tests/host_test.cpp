@@ -171,7 +171,12 @@ TEST(Command, RendersFilesAndKeepsStates) {
     EXPECT_NE(output.find("carrier ended 1.0 s before"), std::string::npos) << output;
 
     EXPECT_EQ(command({kFake, carrier, modulator, "-o", folder / "." / "modulator.wav"}, output), 1);
+    EXPECT_EQ(command({kFake, carrier, modulator, "-o", result, "--save-state", modulator}, output), 1);
     EXPECT_EQ(readWav(modulator).frames(), 49100u);
+    const std::string both = folder / "new";
+    EXPECT_EQ(command({kFake, carrier, "-o", both, "--save-state", both}, output), 1);
+    EXPECT_EQ(command({kFake, carrier, "--load-state", state, "-o", state}, output), 1);
+    EXPECT_EQ(command({kFake, "--load-state", state, "--save-state", state}, output), 0);
     // The window would open with a new sound and save that.
     EXPECT_EQ(command({kFake, "--window", "--save-state", state}, output), 1);
     EXPECT_NE(output.find("exists already"), std::string::npos) << output;

@@ -62,6 +62,7 @@ bool IsWholeDocument(TwMemoryStream& file, const TwXMLItem& loaded) {
     const std::string_view text(reinterpret_cast<const char*>(file.GetData()), file.GetSize());
     const size_t begin = text.rfind("</"), end = text.rfind('>');
     if (begin == text.npos || end == text.npos || end < begin) return false;
+    if (text.find('\0') != text.npos) return false; // a block that a failing disk has lost
     TwString last = TwString::FromUtf8(text.substr(begin + 2, end - begin - 2));
     last.Trim();
     return CompareNoCase(last, loaded.name) == 0;
