@@ -73,7 +73,7 @@ TwString GetLearnHelp(const TwString& place, const TwString& driver) {
                   "mode. After that every parameter you touch will be associated to the {1}, including the "
                   "range you moved. Click a switch twice, and type both ends of a value: a single click or "
                   "entry has no range, and is not learned, nor is what a MIDI controller moves. Learning "
-                  "mode is then stopped by clicking the {2} button.",
+                  "mode is then stopped by clicking the {2} button; until then, it moves nothing.",
                   place, driver, driver);
 }
 
