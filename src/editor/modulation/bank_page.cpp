@@ -188,13 +188,13 @@ void BankPage::AddColumn(int bank, const std::vector<int>& widths) {
         targets_.Refresh();
     };
     if (randomizeBank_)
-        add("Random", TextContent("R"), "<name>R button</name> fills the bank with random values.")->onClick =
-            [this, bank, load] {
-                const uint32_t revision = targets_.GetTargets().revision;
-                randomizeBank_(parameter_, bank);
-                targets_.Refresh();
-                if (targets_.GetTargets().revision == revision) load(); // or it is another one's by now
-            };
+        add("Random", TextContent("R"), "<name>R button</name> fills the bank from random presets.")
+            ->onClick = [this, bank, load] {
+            const uint32_t revision = targets_.GetTargets().revision;
+            randomizeBank_(parameter_, bank);
+            targets_.Refresh();
+            if (targets_.GetTargets().revision == revision) load(); // or it is another one's by now
+        };
     TwButton* const process = add("Process", IconContent(TwStdIcon::Process),
                                   "<name><img icon=Process> button</name> moves the bank to another place.");
     process->onClick = [this, process, bank] { ShowProcessMenu(*process, bank); };
