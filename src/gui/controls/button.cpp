@@ -7,7 +7,7 @@
 
 TwButton::TwButton(TwControl* parent, const TwString& name, TwContent content)
     : TwControlContent(parent, name, std::move(content)) {
-    hoverLook = true;
+    hoverLook = yieldsFocus = true;
     postsClicks = false;
     OnClick.Connect<&TwButton::OnClicked>(this);
     SetControlType(TwControlType::Button);
@@ -94,12 +94,10 @@ bool TwButton::OnSystemEvent(const TwSystemEvent& event) {
     switch (event.type) {
     case TwSystemEvent::LeftDown:
         isPushed_ = true;
-        Invalidate();
         OnPress({event.x, event.y});
         return true;
     case TwSystemEvent::LeftUp:
         isPushed_ = false;
-        Invalidate();
         OnRelease({event.x, event.y});
         return true;
     // A press can end without a release.

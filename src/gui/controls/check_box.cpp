@@ -8,7 +8,7 @@ TwCheckBox::TwCheckBox(TwControl* parent, const TwString& name, TwContent conten
                        const TwLinkedValue<int32_t>& state)
     : TwControlContent(parent, name, std::move(content)), state_(state) {
     state_.Set(defaultState = GetState());
-    hoverLook = true;
+    hoverLook = yieldsFocus = true;
     layoutRatio.y = 0;
     SetControlType(TwControlType::CheckBox);
     SetDefaultSize();

@@ -216,8 +216,9 @@ public:
 
     // How it behaves.
     bool tabStop = true;
-    bool passive = false;   // does not care about mouse and focus
-    bool hoverLook = false; // looks different under the mouse
+    bool yieldsFocus = false; // in the host's window, a click beside it gives the keys back to the host
+    bool passive = false;     // does not care about mouse and focus
+    bool hoverLook = false;   // looks different under the mouse
     bool pressedLook = true;
     bool receivesMouse = true;
     bool capturesMouse = true;        // while a button is down

@@ -114,6 +114,7 @@ bool TwControl::OnSystemEvent(const TwSystemEvent& event) {
     case TwKeyUp:
     case TwKeyRight:
     case TwKeyDown:
+        if (!window_->focused_ && !window_->owner_) return false; // they move through the host's song
         if (isDown) MoveFocus(event.key == TwKeyRight || event.key == TwKeyDown);
         return true;
     case TwKeyEscape:
@@ -149,8 +150,10 @@ bool TwControl::CanTakeFocus() const {
 }
 
 void TwControl::SetFocus() {
-    if (IsFocused() || !CanTakeFocus()) return;
-    TwControl* const old = std::exchange(window_->focused_, this);
+    TwControl* const old = window_->focused_;
+    const bool isFreed = old && old->yieldsFocus && !window_->owner_;
+    window_->focused_ = CanTakeFocus() ? this : isFreed ? nullptr : old;
+    if (window_->focused_ == old) return;
     const TwControlWatch watch(*this);
     if (old) old->HandleEvent({TwSystemEvent::FocusLost});
     if (watch && IsFocused()) HandleEvent({TwSystemEvent::FocusGained});

@@ -9,7 +9,7 @@
 
 TwSelector::TwSelector(TwControl* parent, const TwString& name, std::unique_ptr<TwValue> value)
     : TwControl(parent, name) {
-    hoverLook = true;
+    hoverLook = yieldsFocus = true;
     SetControlType(TwControlType::NoBackground);
     SetValue(std::move(value));
     SetDefaultSize();
