@@ -421,6 +421,27 @@ TEST(VocoderKernel, SmallStepsOfFormantsDoNotTick) {
         }
 }
 
+/// Such as a modulator's: a level that lags behind would leap when the time falls to 0.
+TEST(VocoderKernel, StepsOfDetectorTimesDoNotClick) {
+    const Channels inputs = MakeLowSines();
+    for (const auto time : {&Parameters::attack, &Parameters::release})
+        for (const int block : {4, 32, 48}) {
+            const auto play = [&](int steps) {
+                return PlayMovingSettings(inputs, block, [=](Parameters& p, auto&, int first) {
+                    p.*time = first / 4800 < steps ? first / 4800 % 2 : 0;
+                });
+            };
+            EXPECT_LT(GetClicks(play(20)), -45) << block;
+
+            // Though it takes more than a block, the time arrives.
+            Channels difference = play(12);
+            const Channels expected = play(0);
+            for (int i = 0; i < 2 * Second; ++i)
+                difference[0][i] = i < 2 * Second - 4800 ? 0 : difference[0][i] - expected[0][i];
+            EXPECT_LE(Peak({difference[0]}), 1e-5 * Peak(expected)) << block;
+        }
+}
+
 TEST(VocoderKernel, OtherSettingsDoNotTickWhenTheyWhiten) {
     const Channels inputs = MakeLowSines();
     Parameters parameters;
