@@ -39,12 +39,16 @@ public:
 
 private:
     void OnMoved();
-    void OnReleased();
+    void OnReleased() {
+        if (morph_) morph_->LetGo();
+    }
     void OnClosed() override { morph_.reset(); }
+    void OnTimer() override;
 
     TwTarnwellAudioEffectPlugin& plugin_;
     std::unique_ptr<TwSettingsMorph> morph_;
     MorphPad* pad_;
+    bool isAlone_ = false; // on the screen, without the editor
 };
 
 /// With what follows when the user has accepted.

@@ -235,7 +235,7 @@ void GuiWindow::ShowCursor() {
 }
 
 void GuiWindow::Update() {
-    if (!native_ || !native_->IsVisible() || !native_->TakesPictures()) return;
+    if (!IsVisible() || !native_->TakesPictures()) return;
     if (picture_.GetSize() != size_) {
         picture_.Create(size_, true);
         outdated_.Clear(); // of the old one, which may have been larger
@@ -301,6 +301,8 @@ bool GuiWindow::OnMouse(const TwSystemEvent& event) {
     Gui& gui = gui_;
     if (event.IsPress() || event.IsRelease()) hearsMouse_ = true;
     if (event.IsPress()) return OnPress(event);
+    TwSystemEvent leave = event;
+    leave.type = TwSystemEvent::MouseLeave;
     if (event.IsRelease()) { // follows its press
         if (!(gui.pressed_ & event.GetButton())) return true;
         gui.pressed_ &= ~event.GetButton();
@@ -309,10 +311,8 @@ bool GuiWindow::OnMouse(const TwSystemEvent& event) {
         const bool used = !isHere || HandleEvent(event);
         if (gui.pressed_ || !gui.Exists(pressed) || (isHere && GetArea().Contains(event.x, event.y)))
             return used;
-        TwSystemEvent leave = event; // which was held back
-        leave.type = TwSystemEvent::MouseLeave;
         pressed->hearsMouse_ = false;
-        return pressed->HandleEvent(leave) || used;
+        return pressed->HandleEvent(leave) || used; // which was held back
     }
     if (gui.pressed_ && gui.pressedWindow_ == this)
         return event.type == TwSystemEvent::MouseLeave || HandleEvent(event);
@@ -321,10 +321,7 @@ bool GuiWindow::OnMouse(const TwSystemEvent& event) {
                          (IsActive() || IsPopUp() || TakesMouseWhileInactive(event.x, event.y));
     const bool wasHeard = std::exchange(hearsMouse_, isHeard);
     if (isHeard) return HandleEvent(event);
-    if (!wasHeard) return true;
-    TwSystemEvent leave = event; // or what it was over would stay lit
-    leave.type = TwSystemEvent::MouseLeave;
-    HandleEvent(leave);
+    if (wasHeard) HandleEvent(leave); // or what it was over would stay lit
     return true;
 }
 
