@@ -42,7 +42,7 @@ void Product::Store(const TwStoreContext& context) {
         const TwString name = "Preset" + TwString::FromInt32(i);
         if (context.saving) {
             TwXMLItem& item = *context.item->GetOrAddSubItem(name);
-            item = *slots_[i];
+            item = GetSlot(i);
             item.name = name;
         } else if (const TwXMLItem* item = context.item->GetSubItem(name)) {
             slots_[i] = std::make_unique<TwXMLItem>(*item);

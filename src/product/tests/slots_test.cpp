@@ -400,6 +400,25 @@ TEST_F(Slots, GetTheirOwnSoundBackWhenThePedalComesUpThereOrElsewhere) {
     }
 }
 
+// Older versions know nothing of what a pedal has replaced.
+TEST_F(Slots, AreSavedWithTheirOwnSoundWhenThePedalCameUpElsewhere) {
+    ProductWithPedal plugin;
+    StoreThreeVolumes(plugin);
+    plugin.Set("Volume", 0.7);
+    EXPECT_EQ(plugin.Pedal(127), 0.1);
+    plugin.SelectSlot(1);
+    for (const auto& [pedal, expected] : {std::pair(127, 0.1), {0, 0.7}}) {
+        EXPECT_EQ(plugin.Pedal(pedal), 0.5);
+        TwXMLItem project;
+        plugin.Store({true, &project});
+        TwXMLItem* const slot = project.GetSubItem("Preset0");
+        ASSERT_TRUE(slot);
+        TestProduct older;
+        older.LoadPreset(*slot);
+        EXPECT_NEAR(older.GetParameter(0), expected, 1e-9);
+    }
+}
+
 TEST_F(Slots, KeepThePresetThatAButtonHasSteppedBackToWhileAPedalWasDown) {
     ProductWithPedal plugin;
     StoreThreeVolumes(plugin);
