@@ -1,6 +1,5 @@
 #include "plugin/audio_plugin.h"
 
-
 #include <algorithm>
 #include <chrono>
 #include <thread>
