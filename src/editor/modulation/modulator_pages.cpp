@@ -406,7 +406,7 @@ void ModulatorPages::AddRandomPage() {
     static constexpr Row Rows[] = {
         {Parameter::RandomSpeed, "Speed", "Speed",
          "<name>Speed</name> defines the speed of the random changes proportional to the current tempo. 0% "
-         "means the speed is the same as your song's tempo."},
+         "means the speed is the same as your song's tempo, and each 100% more doubles it."},
         {Parameter::RandomSmoothness, "Smoothness", "Smoothness",
          "<name>Smoothness</name> defines the amount of smoothing of the randomizer curve in order to "
          "minimize abrupt edges."},

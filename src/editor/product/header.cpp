@@ -144,9 +144,9 @@ void ProductHeader::CompensateGain(bool on) {
 
 /// Once for a double click: the sound before the first one would be lost.
 void ProductHeader::OnRandom() {
-    if (window_.GetGui().IsDoubleClick()) return;
     using Plugin = TwTarnwellAudioEffectPlugin;
     const uint8_t keys = window_.GetGui().GetPointer().state;
+    if (window_.GetGui().IsDoubleClick() && !(keys & (TwSystemEvent::Ctrl | TwSystemEvent::Shift))) return;
     if (keys & TwSystemEvent::Shift) return plugin_.UndoRandomize();
     plugin_.Randomize(keys & TwSystemEvent::Ctrl  ? Plugin::Randomness::Slight
                       : keys & TwSystemEvent::Alt ? Plugin::Randomness::Full

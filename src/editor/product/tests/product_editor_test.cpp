@@ -157,6 +157,13 @@ TEST_F(Editor, ShiftAndRandomBringsBackOnlyWhatItHasReplaced) {
     clickRandom(Event::Shift);
     EXPECT_NEAR(plugin.GetParameter(plugin.Find("Filters - Bands")),
                 TestProduct().GetParameter(plugin.Find("Filters - Bands")), 1e-9);
+
+    clickRandom(Event::Ctrl);
+    for (int i = 0; i < 3; ++i) {
+        const std::string last = SaveState(plugin);
+        clickRandom(Event::Ctrl, 200);
+        EXPECT_TRUE(SaveState(plugin) != last) << "it grows with each click, " << i;
+    }
 }
 
 TEST_F(Editor, PastesAllOrNothing) {
