@@ -4,25 +4,30 @@
 
 namespace {
 
-bool IsItem(const TwXMLItem& entry) { return CompareNoCase(entry.name, "item") == 0; }
+void SaveId(const TwTreeItem& item, TwXMLItem& entry) {
+    entry.SetAttribute("id", item.GetId());
+    entry.SetIntAttribute("twin", CountTwins(item.GetParent()->GetChildren(), item));
+}
+
+/// Null, too, for what else the state of a control holds: that has no id.
+TwTreeItem* FindChild(const TwTreeItem& item, const TwXMLItem& entry) {
+    return item.FindChild(entry.GetAttribute("id"), int(entry.GetAttribute("twin").ToInt64()));
+}
 
 /// The items on the way down to that one, without the root.
-bool SavePath(const char* name, const TwTreeItem* item, TwXMLItem& state) {
-    if (!item) return false;
-    std::vector<TwString> ids;
-    for (; item->GetParent(); item = item->GetParent())
-        if (!item->GetId().IsEmpty()) ids.push_back(item->GetId());
-    TwXMLItem& path = *state.AddSubItem(TwString::Literal(name));
-    for (auto id = ids.rbegin(); id != ids.rend(); ++id) path.AddSubItem("item")->SetAttribute("id", *id);
-    return !ids.empty();
+bool SavePath(const TwTreeItem* item, TwXMLItem& path) {
+    if (!item || !item->GetParent()) return false;
+    const bool saved = SavePath(item->GetParent(), path);
+    if (item->GetId().IsEmpty()) return saved;
+    SaveId(*item, *path.AddSubItem("item"));
+    return true;
 }
 
 TwTreeItem* FindByPath(const char* name, TwTreeItem* item, const TwXMLItem& state) {
     const TwXMLItem* const path = state.GetSubItem(TwString::Literal(name));
     if (!path) return item;
     for (const TwXMLItem* entry : path->GetSubItems()) {
-        if (!IsItem(*entry)) continue;
-        TwTreeItem* const child = item->FindChild(entry->GetAttribute("id"));
+        TwTreeItem* const child = FindChild(*item, *entry);
         if (!child) break;
         item = child;
     }
@@ -39,23 +44,20 @@ void LoadItemState(TwTreeItem& item, bool withChecks, const TwXMLItem& state) {
     if (withChecks) item.SetCheck(int(state.GetAttribute("check").ToInt64() & 3));
     item.SetOpen(state.GetAttribute("open").ToInt64() != 0);
     for (const TwXMLItem* entry : state.GetSubItems())
-        if (TwTreeItem* const child = IsItem(*entry) ? item.FindChild(entry->GetAttribute("id")) : nullptr)
-            LoadItemState(*child, withChecks, *entry);
+        if (TwTreeItem* const child = FindChild(item, *entry)) LoadItemState(*child, withChecks, *entry);
 }
 
 bool SaveItemState(const TwTreeItem& item, bool isOpen, bool withChecks, TwXMLItem& state) {
-    bool saved = isOpen;
+    const bool isChecked = withChecks && item.GetCheck();
     if (isOpen) state.SetIntAttribute("open", 1);
-    if (withChecks && item.GetCheck()) {
-        state.SetIntAttribute("check", 1);
-        saved = true;
-    }
+    if (isChecked) state.SetIntAttribute("check", 1);
+    bool saved = isOpen || isChecked;
     if (!isOpen && !withChecks) return saved;
     for (const auto& child : item.GetChildren()) {
         if (child->GetId().IsEmpty()) continue;
         TwXMLItem& entry = *state.AddSubItem("item");
         if (SaveItemState(*child, child->IsOpen(), withChecks, entry)) {
-            entry.SetAttribute("id", child->GetId());
+            SaveId(*child, entry);
             saved = true;
         } else {
             entry.Delete();
@@ -69,8 +71,8 @@ bool SaveItemState(const TwTreeItem& item, bool isOpen, bool withChecks, TwXMLIt
 bool TwTreeControl::SaveState(TwXMLItem& state) {
     state.ClearContent();
     bool saved = TwControl::SaveState(state);
-    saved |= SavePath("selected", selected_, state);
-    saved |= SavePath("firstvisible", GetTopItem(), state);
+    saved |= SavePath(selected_, *state.AddSubItem("selected"));
+    saved |= SavePath(GetTopItem(), *state.AddSubItem("firstvisible"));
     if (root_) SaveItemState(*root_, !showRoot || root_->IsOpen(), itemChecks, state);
     return saved;
 }
