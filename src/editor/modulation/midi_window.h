@@ -26,9 +26,12 @@ public:
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
 
 protected:
-    bool OnCloseRequest() override;
-    /// Nobody teaches controllers by playing any longer.
-    void OnClosed() override { frame_.StopMIDILearning(); }
+    /// Nobody teaches controllers by playing any longer. One that was attached and has learned nothing goes,
+    /// unless "Ok" has kept it.
+    void OnClosed() override {
+        frame_.midiControllers.Detach();
+        frame_.StopMIDILearning();
+    }
 
 private:
     class Row;

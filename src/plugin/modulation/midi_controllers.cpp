@@ -409,15 +409,17 @@ int TwMIDIControllers::AttachMIDIController(int parameter) {
 
 void TwMIDIControllers::Detach() {
     const TwLockGuard settings(modulation_.settingsLock);
-    if (made_ < 0 || !controllers[made_].source.Accepts(0, 1)) return; // what it learns has a channel
-    TwController& controller = controllers[made_];
+    const int made = std::exchange(made_, -1);
+    if (made < 0 || !controllers[made].source.Accepts(0, 1)) return; // what it learns has a channel
+    TwController& controller = controllers[made];
     controller.enabled.value = false;
     controller.parameterName.Clear();
     controller.parameter = 0;
+    plugin_.ui.Refresh(TwUILink::MIDIWindow); // it comes back with the editor
     plugin_.hostOutdated = true;
     if (!wereOff_ || IsAnyEnabled(controllers)) return; // the user has chosen others
     controllersEnabled = false;
-    for (int i = 0; i < Count; ++i) controllers[i].enabled.value = wasOn_[i] && i != made_;
+    for (int i = 0; i < Count; ++i) controllers[i].enabled.value = wasOn_[i] && i != made;
 }
 
 void TwMIDIControllers::AssignMultiParameterControllers(std::span<TwMultiParameter> multiParameters) {

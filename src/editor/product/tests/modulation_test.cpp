@@ -70,6 +70,19 @@ TEST_F(Modulation, EscapeTakesBackAnAttachmentThatHasLearnedNothing) {
     }
 }
 
+TEST_F(Modulation, AnAttachmentThatHasLearnedNothingGoesWithTheEditor) {
+    for (const bool isKept : {false, true}) {
+        plugin.multiParameters[0].value.Set(0.5);
+        AttachController("multiparam0");
+        if (isKept) Type(TwKeyReturn, 1);
+        instance.editor.Detach();
+        Turn(1);
+        EXPECT_EQ(plugin.multiParameters[0].value.Get() != 0.5, isKept);
+        instance.editor.Attach(1);
+        instance.Pump();
+    }
+}
+
 TEST_F(Modulation, AnAttachmentIsSavedOnceItHasLearnedInWhateverLetter) {
     AttachController("multiparam0");
     const auto isSaved = [&] {

@@ -543,6 +543,15 @@ TEST_F(Controllers, DetachTakesBackOnlyWhatWasMadeForIt) {
     midi.StoreControllers({false, &state});
     midi.Detach();
     EXPECT_TRUE(midi.controllers[made].enabled.value) << "others have come";
+
+    const int next = midi.AttachMIDIController(5);
+    rig.ui.Take();
+    midi.Detach();
+    EXPECT_TRUE(rig.ui.Take() & TwUILink::MIDIWindow) << "it may come back with the editor";
+    midi.Choose(midi.controllers[next], 5);
+    midi.controllers[next].enabled.value = true;
+    midi.Detach();
+    EXPECT_TRUE(midi.controllers[next].enabled.value) << "the user has set it up since";
 }
 
 TEST_F(Controllers, DetachBringsBackThoseThatWereSwitchedOffTogether) {
