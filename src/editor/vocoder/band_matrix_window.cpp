@@ -65,20 +65,24 @@ void BandMatrixWindow::OnTimer() {
 }
 
 void BandMatrixWindow::ReadCells() {
+    uint32_t load;
     {
         const TwLockGuard guard(*effect_.lock);
+        load = effect_.loadCount;
         for (int i = 0; i < std::ssize(cells_); ++i) cells_[i] = effect_.bands.matrix[i / count_][i % count_];
     }
     known_ = cells_;
+    if (std::exchange(shownLoad_, load) != load) Interrupt(); // what is being drawn was for other bands
     grid_->Invalidate();
 }
 
-/// Only what the user has set: others may have come since.
+/// Only what the user has set, and for these bands: others may have come since.
 void BandMatrixWindow::OnGridChanged() {
     {
         const TwLockGuard guard(*effect_.lock);
         for (int i = 0; i < std::ssize(cells_); ++i)
-            if (cells_[i] != known_[i]) effect_.bands.matrix[i / count_][i % count_] = cells_[i];
+            if (cells_[i] != known_[i] && effect_.loadCount == shownLoad_)
+                effect_.bands.matrix[i / count_][i % count_] = cells_[i];
     }
     effect_.Update();
     ReadCells();

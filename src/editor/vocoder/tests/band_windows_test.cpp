@@ -24,6 +24,14 @@ protected:
     void Click(TwCaptionButton& button) {
         Do([&] { button.OnClick.Post(&gui.events, {{nullptr, nullptr}, &button}); });
     }
+    /// With the left button held, unless it comes up, in the second window.
+    void Mouse(TwSystemEvent::Type type, const TwControl& control, TwVector2DT<int> at) {
+        const TwVector2DT<int> origin = control.GetWindowOrigin();
+        const uint8_t state = type == TwSystemEvent::LeftUp ? 0 : TwSystemEvent::LeftButton;
+        display.Send({type, origin.x + at.x, origin.y + at.y, state}, 1);
+        display.time += 500;
+        gui.Pump();
+    }
 
     Effect effect;
 };
@@ -95,6 +103,35 @@ TEST_F(BandWindows, AStrokeGoesOnWhileTheNumberOfBandsChanges) {
     send(TwSystemEvent::LeftDown, count - 1, TwSystemEvent::LeftButton);
     EXPECT_EQ(modulated.bands.matrix[fewer - 1][fewer / 2], 1);
     frame.adapter = nullptr;
+}
+
+TEST_F(BandWindows, AStrokeEndsWhenOtherBandsAreLoaded) {
+    gui.Connect();
+    window.OpenInside(1);
+    TwXMLItem preset;
+    effect.SaveSettings(preset);
+    BandMatrixWindow bands(window, effect);
+    Do([&] { bands.ShowWindow(); });
+    const auto& grid = Find<TwCheckGrid>(bands, "Matrix");
+    const int count = int(effect.parameters[Effect::BandCount].value);
+    const auto draw = [&](TwSystemEvent::Type type, int column) {
+        const TwVector2DT<int> size = grid.GetSize();
+        Mouse(type, grid, {(2 * column + 1) * size.x / (2 * count), size.y / 2});
+        int drawn = 0;
+        for (const auto& each : effect.bands.matrix) drawn += each[count / 2];
+        return drawn;
+    };
+    for (const bool isShown : {false, true}) { // before the next part of the stroke
+        draw(TwSystemEvent::LeftDown, 0);
+        EXPECT_GE(draw(TwSystemEvent::MouseMove, 3), 4);
+        Mouse(TwSystemEvent::MouseMove, grid, {10, -5});
+        EXPECT_GE(draw(TwSystemEvent::MouseMove, 5), 5) << "it goes on when the mouse comes back";
+        effect.LoadSettings(preset);
+        if (isShown) Do([&] { bands.OnRefresh({{nullptr, &window}, TwUILink::Settings}); });
+        for (const int column : {7, 9, 8}) EXPECT_EQ(draw(TwSystemEvent::MouseMove, column), 1) << column;
+        draw(TwSystemEvent::LeftUp, 8);
+    }
+    EXPECT_EQ(draw(TwSystemEvent::LeftDown, 0), 2) << "the next one is for these";
 }
 
 TEST_F(BandWindows, CurvesAreEditedOneByOne) {
