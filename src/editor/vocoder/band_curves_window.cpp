@@ -101,6 +101,7 @@ void BandCurvesWindow::Actualise() {
         return effect_.bands.curves[index];
     }();
     const bool isOther = std::exchange(shownCurve_, index) != index;
+    if (load != shownLoad_) Interrupt(); // what is being drawn was for other settings
     if (std::exchange(shownLoad_, load) != load || isOther) steps_->Close();
     if (isOther) graph_->graph.Clear();
     graph_->SetEnvelope(&curve);

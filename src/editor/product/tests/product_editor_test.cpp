@@ -309,7 +309,7 @@ TEST_F(Editor, ClosingLetsGoOfTheKnob) {
 }
 
 /// Two at a time; which ones the user chooses, where there are more.
-TEST_F(Editor, ACurveThatIsDraggedIsThatOfTheSoundWhichHasCome) {
+TEST_F(Editor, ACurveThatIsDraggedStaysBehindWhenAnotherSoundComes) {
     VocoderBands& bands = static_cast<OmbrelAudioEffectPlugin&>(plugin.effect).bands;
     bands.curveEnabled[0] = true;
     const std::string before = SaveState(plugin);
@@ -333,10 +333,10 @@ TEST_F(Editor, ACurveThatIsDraggedIsThatOfTheSoundWhichHasCome) {
     };
     drag(Event::LeftDown, 0);
     drag(Event::MouseMove, 20);
-    const double held = bands.curves[0].points[0]->y;
     LoadState(plugin, next); // as a program change does
+    const double loaded = bands.curves[0].points[0]->y;
     drag(Event::MouseMove, 40);
-    EXPECT_GT(bands.curves[0].points[0]->y, held);
+    EXPECT_EQ(bands.curves[0].points[0]->y, loaded);
     EXPECT_EQ(bands.curves[0].points[1]->y, 3);
 }
 

@@ -134,6 +134,34 @@ TEST_F(BandWindows, AStrokeEndsWhenOtherBandsAreLoaded) {
     EXPECT_EQ(draw(TwSystemEvent::LeftDown, 0), 2) << "the next one is for these";
 }
 
+TEST_F(BandWindows, ADraggedPointStaysBehindWhenOtherCurvesAreLoaded) {
+    gui.Connect();
+    window.OpenInside(1);
+    effect.selectedCurve = AttackFactors;
+    effect.bands.curveEnabled[AttackFactors] = true;
+    TwXMLItem preset;
+    effect.SaveSettings(preset);
+    BandCurvesWindow curves(window, effect);
+    Do([&] { curves.ShowWindow(); });
+    const TwGraphEditor& editor = Find<TwEnvelopeEditorControl>(curves, "Graphs").GetGraphEditor();
+    const TwPlotTransform transform = editor.GetTransform();
+    const TwEnvelopePoint& point = *effect.bands.curves[AttackFactors].points[0];
+    const TwVector2DT<int> at{transform.x.ToNearest(point.x), transform.y.ToNearest(point.y)};
+    const auto drag = [&](int up) {
+        Mouse(TwSystemEvent::MouseMove, editor, {at.x, at.y - up});
+        return effect.bands.curves[AttackFactors].points[0]->y;
+    };
+    for (const bool isShown : {false, true}) {
+        Mouse(TwSystemEvent::LeftDown, editor, at);
+        drag(10);
+        EXPECT_GT(drag(20), 0);
+        effect.LoadSettings(preset);
+        if (isShown) Do([&] { curves.OnRefresh({{nullptr, &window}, TwUILink::Settings}); });
+        for (const int up : {30, 40, 50}) EXPECT_EQ(drag(up), 0) << up;
+        Mouse(TwSystemEvent::LeftUp, editor, at);
+    }
+}
+
 TEST_F(BandWindows, CurvesAreEditedOneByOne) {
     BandCurvesWindow curves(window, effect);
     auto& graph = Find<TwEnvelopeEditorControl>(curves, "Graphs");
