@@ -10,8 +10,6 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-extern char** environ;
-
 // clone() under its other name: the thread sanitizer takes clone() for a fork and stops watching this thread.
 extern "C" int __clone(int (*run)(void*), void* stack, int flags, void* argument, ...);
 

@@ -185,7 +185,7 @@ template<class OpenFace> void TwFont::Load(const OpenFace& open) {
                                                              : "Invalid font file format.");
     face_ = Face(face, {engine});
     SetFromFace(*face_);
-    ascent_ = descent_ = lineHeight_ = 0;
+    ascent_ = lineHeight_ = 0;
 }
 
 void TwFont::SetSyntheticStyle(bool bold, bool italic) {
@@ -217,8 +217,7 @@ void TwFont::SetSize(double height, double width) {
     width_ = width;
     const FT_Size_Metrics& metrics = face_->size->metrics;
     ascent_ = int(metrics.ascender / 64);
-    descent_ = int(-(metrics.descender / 64));
-    lineHeight_ = std::max(int(metrics.height / 64), ascent_ + descent_);
+    lineHeight_ = std::max(int(metrics.height / 64), ascent_ - int(metrics.descender / 64));
 }
 
 TwGlyph TwFont::MakeGlyph(char32_t character) {

@@ -78,7 +78,6 @@ public:
     void SetSize(double height, double width);
 
     int GetAscent() const { return ascent_; }
-    int GetDescent() const { return descent_; }
     int GetLineHeight() const { return lineHeight_; }
     /// Added to the advance of every character.
     int GetExtraSpacing() const { return extraSpacing_; }
@@ -120,7 +119,6 @@ private:
     double height_ = 0;
     double width_ = 0;
     int ascent_ = 0;
-    int descent_ = 0;
     int lineHeight_ = 0;
     int extraSpacing_ = 0;
     uint32_t revision_ = 0;
