@@ -25,6 +25,13 @@ int GetRowInFolder(const TwXMLItem& preset) {
     return row;
 }
 
+/// Tells versions apart that have the same names. Never below 0.
+int GetSum(const TwXMLItem& preset) {
+    uint32_t sum = 2166136261;
+    for (const char c : preset.text.ToUtf8()) sum = (sum ^ uint8_t(c)) * 16777619;
+    return int(sum >> 1);
+}
+
 } // namespace
 
 TwPresetManager::TwPresetManager(const TwString& name, TwPresetTarget target,
@@ -37,17 +44,20 @@ void TwPresetManager::StoreCurrentPresetIndex(const TwStoreContext& context) {
     const platform::LockGuard guard(lock_);
     const int index = GetCurrentIndex();
     TwString known;
-    int knownRow = -1;
+    int knownRow = -1, knownSum = -1;
     if (current_.index == index) {
         known = current_.preset ? GetNameInFolder(*current_.preset) : current_.name;
         knownRow = current_.preset ? GetRowInFolder(*current_.preset) : current_.row;
+        knownSum = current_.preset ? GetSum(*current_.preset) : current_.sum;
     }
     TwString name = known;
-    int row = knownRow;
+    int row = knownRow, sum = knownSum;
     context.StoreText("CurrentPresetName", name, {});
     context.StoreInt("CurrentPresetRow", row, -1);
-    if (context.saving || (name == known && (row < 0 || row == knownRow))) return;
-    if (!name.IsEmpty() || !current_.preset) current_ = {nullptr, nullptr, index, name, row};
+    context.StoreInt("CurrentPresetSum", sum, -1);
+    if (context.saving || (name == known && (row < 0 || row == knownRow) && (sum < 0 || sum == knownSum)))
+        return;
+    if (!name.IsEmpty() || !current_.preset) current_ = {nullptr, nullptr, index, name, row, sum};
 }
 
 bool TwPresetManager::Fits(const TwXMLItem& preset) const {
@@ -69,15 +79,16 @@ const TwXMLItem* FindAgain(const TwXMLItem& root, const TwXMLItem& preset, int i
 
 /// Of several the one in its folder, or that is nearest to its old place. The row comes first, since other
 /// folders grow; -1 when older settings do not tell it.
-const TwXMLItem* FindByName(const TwList<TwXMLItem*>& all, const TwString& name, int index, int row) {
+const TwXMLItem* FindByName(const TwList<TwXMLItem*>& all, const TwString& name, int index, int row,
+                            int sum) {
     const TwXMLItem* found = nullptr;
-    std::tuple<bool, int, int> nearest;
+    std::tuple<bool, bool, int, int> nearest;
     for (int i = 0; i < all.Count(); ++i) {
         const TwString own = all[i]->GetAttribute("name");
         const bool isThere = GetNameInFolder(*all[i]) == name;
         if (!isThere && name != own && name.Mid(name.Length() - own.Length() - 1) != "/" + own) continue;
-        const std::tuple distance(!isThere, row < 0 ? 0 : std::abs(GetRowInFolder(*all[i]) - row),
-                                  std::abs(i - index));
+        const std::tuple distance(sum >= 0 && GetSum(*all[i]) != sum, !isThere,
+                                  row < 0 ? 0 : std::abs(GetRowInFolder(*all[i]) - row), std::abs(i - index));
         if (found && distance >= nearest) continue;
         nearest = distance;
         found = all[i];
@@ -110,7 +121,7 @@ const TwXMLItem* TwPresetManager::FindCurrentPreset(const TwPresets& presets) {
         const TwList<TwXMLItem*> all = CollectPresets(*presets);
         const TwXMLItem* const inPlace = index >= 0 && index < all.Count() ? all[index] : nullptr;
         const bool hasName = index >= 0 && current_.index == index && !current_.name.IsEmpty();
-        found = hasName ? FindByName(all, current_.name, index, current_.row) : inPlace;
+        found = hasName ? FindByName(all, current_.name, index, current_.row, current_.sum) : inPlace;
         if (!found) return inPlace; // the file that has it may come back
     } else {
         if (presets == current_.presets) return current_.preset;
@@ -233,6 +244,7 @@ std::unique_ptr<TwXMLItem> TwPresetManager::MakePreset(const TwString& newName, 
         *preset = *saved;
     else
         target.savePreset(*preset);
+    preset->RemoveAttribute("CurrentPresetSum");
     preset->RemoveAttribute("CurrentPresetName"); // presets are shared, and another one is not their business
     if (target.named) preset->SetAttribute("name", newName);
     if (old)

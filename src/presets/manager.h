@@ -125,7 +125,7 @@ private:
         int index = -1;
         // As long as `preset` is null: what settings have told of it.
         TwString name;
-        int row = -1;
+        int row = -1, sum = -1;
     } current_;
     platform::Lock lock_; // guards it
 };

@@ -126,12 +126,16 @@ const TwXMLItem* FindNameAgain(const TwXMLItem& parent, const TwXMLItem& item) {
     const auto hasItsName = [&](const TwXMLItem& other) {
         return CompareNoCase(other.name, item.name) == 0 && other.GetAttribute("name") == name;
     };
-    int before = 0;
+    int before = 0, behind = 0;
     for (const TwXMLItem* other = item.GetPrevious(); other; other = other->GetPrevious())
         before += hasItsName(*other);
+    for (const TwXMLItem* other = item.GetNext(); other; other = other->GetNext())
+        behind += hasItsName(*other);
+    const TwXMLItem* found = nullptr;
+    int count = 0;
     for (const TwXMLItem* other : parent.GetSubItems())
-        if (hasItsName(*other) && before-- == 0) return other;
-    return nullptr;
+        if (hasItsName(*other) && count++ == before) found = other;
+    return count > before + behind ? found : nullptr; // when some are gone, their names do not tell which
 }
 
 const TwXMLItem* FindFolderAgain(const TwXMLItem& root, const TwXMLItem& folder) {
@@ -139,13 +143,25 @@ const TwXMLItem* FindFolderAgain(const TwXMLItem& root, const TwXMLItem& folder)
     const TwXMLItem* parent = FindFolderAgain(root, *folder.GetParent());
     if (!parent) return nullptr;
     if (const TwXMLItem* same = FindNameAgain(*parent, folder)) return same;
-    // Perhaps it was only renamed: then one with a new name has all that was in it.
-    for (const TwXMLItem* item : parent->GetSubItems())
-        if (IsFolder(*item) && !item->GetSubItems().IsEmpty() &&
-            item->HasSameContent(folder, {"Name", "ExchangeIndex"}) &&
-            !FindNameAgain(*folder.GetParent(), *item))
-            return item;
-    return nullptr;
+    // Perhaps others with its name are gone, or it was only renamed: then one has all that was in it, at the
+    // same place, with the same name, or with a new one.
+    const int place = folder.GetParent()->GetSubItems().IndexOf(const_cast<TwXMLItem*>(&folder));
+    const auto& items = parent->GetSubItems();
+    const TwXMLItem* found = nullptr;
+    int rank = 3;
+    for (int i = 0; i < items.Count(); ++i) {
+        const TwXMLItem* item = items[i];
+        if (!IsFolder(*item) || item->GetSubItems().IsEmpty() ||
+            !item->HasSameContent(folder, {"Name", "ExchangeIndex"}))
+            continue;
+        const bool hasItsName = item->GetAttribute("Name") == folder.GetAttribute("Name");
+        if (!hasItsName && FindNameAgain(*folder.GetParent(), *item)) continue;
+        const int own = i == place ? 0 : hasItsName ? 1 : 2;
+        if (own >= rank) continue;
+        rank = own;
+        found = item;
+    }
+    return found;
 }
 
 TwXMLItem* FindPresetAgain(const TwXMLItem& root, const TwXMLItem& preset) {

@@ -321,3 +321,28 @@ TEST_F(Manager, StepsThroughThousandPresetsQuickly) {
     EXPECT_EQ(thing.index, 10);
     EXPECT_LT(next, changed / 4) << "the file is read once only";
 }
+
+TEST_F(Manager, SettingsKeepTheirVersionWhenAnotherIsGone) {
+    for (const char* version : {"1", "2", "3"}) {
+        const TwXMLItem* folder = nullptr;
+        const TwPresets kept = thing.presets.document->Change([&](TwXMLItem& root) {
+            TwXMLItem* const added = root.AddSubItem("Directory");
+            added->SetAttribute("Name", "Cues");
+            folder = added;
+            return true;
+        });
+        thing.value = TwString::Literal(version);
+        thing.presets.AddPreset(*folder, "Ghost");
+    }
+    thing.presets.LoadPresetAt(1);
+    TwXMLItem settings("slot");
+    thing.presets.target.save(settings);
+    thing.presets.LoadPresetAt(2);
+    thing.presets.document->Change([](TwXMLItem& root) {
+        root.DeleteSubItemAt(0);
+        return true;
+    });
+    thing.presets.target.load(settings);
+    const TwPresets presets = thing.presets.LoadPresets();
+    EXPECT_EQ(thing.presets.FindCurrentPreset(presets), CollectPresets(*presets)[0]);
+}
