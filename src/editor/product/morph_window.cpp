@@ -144,7 +144,8 @@ void MorphWindow::OnMoved() {
 void MorphWindow::OnTimer() {
     GuiWindow& editor = GetOwner()->GetNative();
     const bool isAlone = GetNative().IsVisible() && !editor.IsVisible();
-    if (std::exchange(isAlone_, isAlone) && isAlone) return Cancel();
+    const bool hasLost = plugin_.GetArrivals() != begun_; // another sound has come
+    if (hasLost || (std::exchange(isAlone_, isAlone) && isAlone)) return Cancel();
     for (GuiWindow* window : {&editor, &GetNative()}) window->Invalidate({0, 0, 0, 0}); // a picture asks anew
 }
 

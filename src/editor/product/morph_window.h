@@ -46,6 +46,7 @@ private:
     void OnTimer() override;
 
     TwTarnwellAudioEffectPlugin& plugin_;
+    const TwTarnwellAudioEffectPlugin::Arrivals begun_ = plugin_.GetArrivals();
     std::unique_ptr<TwSettingsMorph> morph_;
     MorphPad* pad_;
     bool isAlone_ = false; // on the screen, without the editor

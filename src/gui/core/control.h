@@ -216,7 +216,7 @@ public:
 
     // How it behaves.
     bool tabStop = true;
-    bool yieldsFocus = false; // in the host's window, a click beside it gives the keys back to the host
+    bool yieldsFocus = false; // in the host's window, a click leaves the keys to the host
     bool passive = false;     // does not care about mouse and focus
     bool hoverLook = false;   // looks different under the mouse
     bool pressedLook = true;

@@ -116,6 +116,8 @@ bool TwEdit::OnKeyDown(const TwSystemEvent& event) {
     case 'V':
         if (isCommand && allowsClipboard) PasteFromClipboard();
         return true;
+    // With this one, hosts save.
+    case 'S': return !isCommand;
     default: return event.key == TwKeySpace || IsLetterOrDigit(event.key); // their characters follow
     }
 }

@@ -406,16 +406,11 @@ TEST_F(ValueControls, SelectorsShareTheirWidth) {
     EXPECT_EQ(choice, 1);
 }
 
-/// Return or an arrow key would repeat what was clicked before, on a sound that has changed since.
-TEST_F(ValueControls, OnlyThoseThatAreTurnedKeepTheKeysWhenAButtonIsClicked) {
-    auto& next = *new TwButton(&window, "Next", TextContent(">")); // as in captions
-    next.tabStop = false;
-    next.position = {10, 100};
-    const auto clickBoth = [&](TwControl& control) {
-        for (TwControl* const each : {&control, static_cast<TwControl*>(&next)}) {
-            Mouse(*each, Event::LeftDown, {5, 5}, Event::LeftButton);
-            Mouse(*each, Event::LeftUp, {5, 5});
-        }
+/// Return or an arrow key is meant for the host's song, and would repeat what was clicked before.
+TEST_F(ValueControls, OnlyThoseThatAreTurnedKeepTheKeys) {
+    const auto click = [&](TwControl& control) {
+        Mouse(control, Event::LeftDown, {5, 5}, Event::LeftButton);
+        Mouse(control, Event::LeftUp, {5, 5});
     };
     const auto isUsed = [&](uint32_t key) { // else the host gets it
         Event event{Event::KeyDown};
@@ -427,7 +422,7 @@ TEST_F(ValueControls, OnlyThoseThatAreTurnedKeepTheKeysWhenAButtonIsClicked) {
         delete &control;
     };
     auto& paste = Place(*new TwButton(&window, "Paste", TextContent("Paste")));
-    clickBoth(paste);
+    click(paste);
     EXPECT_FALSE(isUsed(TwKeyReturn));
     EXPECT_FALSE(isUsed(TwKeyRight));
     EXPECT_TRUE(isUsed(TwKeyTab)); // the keyboard alone still reaches it
@@ -437,13 +432,13 @@ TEST_F(ValueControls, OnlyThoseThatAreTurnedKeepTheKeysWhenAButtonIsClicked) {
     const char* const names[] = {"A", "B", "C"};
     int32_t choice = 2;
     auto& letters = Add<TwSelector>(std::make_unique<TwValueList>(&choice, names, 3));
-    clickBoth(letters);
+    click(letters);
     EXPECT_FALSE(isUsed(TwKeyRight));
     EXPECT_EQ(choice, 0);
     remove(letters);
 
     double number = 500;
-    clickBoth(Add<TwKnob>(Link(number)));
+    click(Add<TwKnob>(Link(number)));
     EXPECT_TRUE(isUsed(TwKeyRight));
     EXPECT_EQ(number, 501);
 }
