@@ -498,6 +498,20 @@ TEST(VocoderKernel, SweepsOfBandsKeepTheBass) {
         EXPECT_GT(getQuietest([=](int first) { return 32 + first / step % 16; }), still - 10) << step;
 }
 
+/// A modulator that chops the sound is heard in the bands that leave, too.
+TEST(VocoderKernel, SweepsOfBandsKeepTheBeatOfTheVolume) {
+    constexpr int Block = 240, Half = 4800;
+    const Channels outputs =
+        PlayMovingSettings(MakeInputs(Second), Block, [](Parameters& p, auto&, int first) {
+            p.bandCount = 20 + first / (5 * Block);
+            p.volume = first / Half % 2;
+        });
+    float loudest = 0;
+    for (int i = Half; i < Second; ++i)
+        if (i / Half % 2 == 0 && i % Half >= Block) loudest = std::max(loudest, std::fabs(outputs[0][i]));
+    EXPECT_EQ(loudest, 0);
+}
+
 /// Whatever was before, settings always sound the same in the end.
 TEST(VocoderKernel, SettlesAsIfNothingHadMoved) {
     constexpr int Length = 144000, Moving = 12000, Block = 480;
