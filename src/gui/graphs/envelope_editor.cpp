@@ -19,7 +19,6 @@ TwEnvelopeEditorControl::TwEnvelopeEditorControl(TwControl* parent, const TwStri
                     },
                 .load =
                     [this](TwXMLItem& preset) {
-                        if (!IsEnabled()) return false;
                         graph.Edit([&](TwEnvelope& curve) { curve.StorePreset({false, &preset}); });
                         return true;
                     },

@@ -289,7 +289,7 @@ TEST_F(BandWindows, PresetsAreHeardAtOnce) {
     EXPECT_EQ(effect.bands.matrix[7][3], 1);
     EXPECT_NE(effect.GetPlanVersion(), version);
 
-    // Only curves of the same ranges are offered.
+    // Only curves of the same ranges are offered, also to one that is off.
     TwEnvelope curve = effect.bands.curves[AttackFactors];
     curve.points[0]->y = 3;
     save("twenvelope", [&](TwXMLItem& preset) { curve.StorePreset({true, &preset}); });
@@ -297,8 +297,6 @@ TEST_F(BandWindows, PresetsAreHeardAtOnce) {
     auto& graph = Find<TwEnvelopeEditorControl>(curves, "Graphs");
     for (const int index : {int(CarrierFrequencies), int(AttackFactors)}) {
         Do([&] { Find<TwSelector>(curves, "GraphSelector").Select(index); });
-        effect.bands.curveEnabled[index] = false;
-        Do([&] { Find<TwButton>(curves, "Enable").Click(); });
         const double before = effect.bands.curves[index].points[0]->y;
         next(graph);
         EXPECT_EQ(effect.bands.curves[index].points[0]->y, index == AttackFactors ? 3 : before);
