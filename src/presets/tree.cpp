@@ -145,22 +145,20 @@ const TwXMLItem* FindFolderAgain(const TwXMLItem& root, const TwXMLItem& folder)
     if (const TwXMLItem* same = FindNameAgain(*parent, folder)) return same;
     // Perhaps others with its name are gone, or it was only renamed: then one has all that was in it, at the
     // same place, with the same name, or with a new one.
+    const auto hasItsName = [&](const TwXMLItem& item) {
+        return item.GetAttribute("Name") == folder.GetAttribute("Name");
+    };
+    const auto isIt = [&](const TwXMLItem& item) {
+        return IsFolder(item) && !item.GetSubItems().IsEmpty() &&
+               item.HasSameContent(folder, {"Name", "ExchangeIndex"}) &&
+               (hasItsName(item) || !FindNameAgain(*folder.GetParent(), item));
+    };
     const int place = folder.GetParent()->GetSubItems().IndexOf(const_cast<TwXMLItem*>(&folder));
     const auto& items = parent->GetSubItems();
+    if (place < items.Count() && isIt(*items[place])) return items[place];
     const TwXMLItem* found = nullptr;
-    int rank = 3;
-    for (int i = 0; i < items.Count(); ++i) {
-        const TwXMLItem* item = items[i];
-        if (!IsFolder(*item) || item->GetSubItems().IsEmpty() ||
-            !item->HasSameContent(folder, {"Name", "ExchangeIndex"}))
-            continue;
-        const bool hasItsName = item->GetAttribute("Name") == folder.GetAttribute("Name");
-        if (!hasItsName && FindNameAgain(*folder.GetParent(), *item)) continue;
-        const int own = i == place ? 0 : hasItsName ? 1 : 2;
-        if (own >= rank) continue;
-        rank = own;
-        found = item;
-    }
+    for (const TwXMLItem* item : items)
+        if (isIt(*item) && (!found || (hasItsName(*item) && !hasItsName(*found)))) found = item;
     return found;
 }
 
