@@ -441,6 +441,13 @@ TEST_F(ValueControls, OnlyThoseThatAreTurnedKeepTheKeys) {
     click(Add<TwKnob>(Link(number)));
     EXPECT_TRUE(isUsed(TwKeyRight));
     EXPECT_EQ(number, 501);
+
+    auto& next = *new TwButton(&window, "Next", TextContent(">"));
+    next.tabStop = false; // as in captions
+    next.position = {10, 100};
+    click(next);
+    EXPECT_FALSE(isUsed(TwKeyRight));
+    EXPECT_EQ(number, 501);
 }
 
 } // namespace
