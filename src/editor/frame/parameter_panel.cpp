@@ -279,7 +279,6 @@ TwPanel* TwPluginParameters::AddGroup(Record& record, int index) {
     if (record.layout.captioned) group->SetCaption(record.name, TwCaptionType::Small);
     group->minimalClientSize.x = 195;
     group->SetHelpText(record.help);
-    if (record.help.IsEmpty()) group->SetShowHelp(7);
     if (!record.layout.icon.IsEmpty()) {
         auto picture = std::make_shared<TwBitmap>(LoadScaledPicture(record.layout.icon, GetStyle()));
         (new TwLayoutRight(group))

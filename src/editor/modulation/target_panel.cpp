@@ -78,10 +78,7 @@ TargetPanel::TargetPanel(TwControl* parent, const TwString& name, TwModulationDr
 
 TargetPanel::~TargetPanel() { DeleteChildren(); }
 
-void TargetPanel::AddPage(TwContainer* page) {
-    page->layoutRatio.y = 100;
-    pages_->AppendControl(page);
-}
+void TargetPanel::AddPage(TwContainer* page) { pages_->AppendControl(page); }
 
 void TargetPanel::ShowPage(TwContainer* page) { pages_->ShowOnly(page ? page : mapping_); }
 

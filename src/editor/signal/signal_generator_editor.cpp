@@ -105,7 +105,6 @@ TwSignalGeneratorEditor::TwSignalGeneratorEditor(TwControl* parent, const TwStri
                                        generator.currentPresetIndex),
       generator_(generator), kind_(kind) {
     tabStop = false;
-    SetControlType(TwControlType::Control);
     AddModeButtons();
     pages_ = new TwLayoutSwitch(this);
     AddNormalPage(kind == TwValueControlKind::Knob ? TwValueControlKind::Tracker : kind,

@@ -60,8 +60,6 @@ TwStepSequencerEditor::TwStepSequencerEditor(TwWindow& owner, const Settings& st
                   "are forgotten when the letter changes or the project closes."));
 
     auto count = std::make_unique<TwValueNumber<int32_t>>(&steps_.stepCount, 2, Settings::MaxSteps);
-    count->increment = 1;
-    count->maxIncrement = 10;
     count_ = new TwTracker(this, "Count", std::move(count));
     AddControlWithLabel(this, MakeLabel("Number of steps"), count_);
     count_->OnNotify.Connect<&TwStepSequencerEditor::Changed>(this);

@@ -111,7 +111,6 @@ bool TwScroller::OnSystemEvent(const TwSystemEvent& event) {
 TwViewer::TwViewer(TwControl* parent, const TwString& name, TwContent content, bool fit)
     : TwScroller(parent, name, Vertical, TwControlType::Panel) {
     auto* const text = new TwStatic(GetContainer(), "static", content, true);
-    text->layoutRatio = {100, 100};
     text->minimalClientSize.x = 200;
     text->plastic = true;
     GetContainer()->SetClientControl(text);

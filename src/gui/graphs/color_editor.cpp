@@ -152,7 +152,6 @@ void TwColorEditor::AddChannels() {
     const auto addTracker = [&](const char* name, int32_t& number) {
         auto value = std::make_unique<TwValueNumber<int32_t>>(&number, 0, Last);
         value->defaultValue = 128;
-        value->increment = 1;
         auto* const tracker = new TwTracker(this, TwString::Literal(name), std::move(value));
         tracker->minimalClientSize.x = 128; // the number stands beside the bar
         tracker->useParentHelp = true;

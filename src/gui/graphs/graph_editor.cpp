@@ -50,7 +50,6 @@ TwGraphEditor::TwGraphEditor(TwControl* parent, const TwString& name)
           afterInput_.Stop();
           for (size_t i = 0; i < graphs_.size(); ++i) graphs_[i]->AfterInput(*this);
       }) {
-    SetControlType(TwControlType::Control);
     auto* const layout = new TwLayoutCorner(this);
     const auto addZoomer = [&](const TwString& zoomerName, bool isVertical, TwLayoutCorner::Edge edge) {
         auto* const zoomer = new TwZoomer(this, zoomerName, isVertical, 1e-8);
