@@ -87,7 +87,6 @@ TwControl* TwPluginParameters::Item::CreateParameterControl(TwControl* parent) {
             return box;
         }
         auto* const button = new TwButton(parent, name, TextContent(name));
-        button->switchable = true;
         button->SetSwitchedLink(&link);
         return button;
     }

@@ -77,7 +77,6 @@ void ActivePresetsView::AddPresets() {
     auto* const column = new TwLayoutLeft(this);
     auto* const edit = new TwButton(this, "Edit", TextAndIconContent(Translate("Edit"), TwStdIcon::Process));
     edit->layoutRatio.y = 0;
-    edit->switchable = true;
     edit->SetSwitchedLink(&frame_.editActivePresets);
     edit->onClick = [this] { Show(); };
     column->AppendControl(edit);

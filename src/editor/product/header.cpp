@@ -71,7 +71,6 @@ void ProductHeader::CreateColumn() {
         return button;
     };
     gainButton_ = add("AGC", TextContent("AGC"), {});
-    gainButton_->switchable = true;
     gainButton_->SetSwitchedLink(&gainCompensation_);
     TwContent on = TextContent("AGC");
     on->textColor = int(TwStdColor::Green);

@@ -55,6 +55,7 @@ void TwButton::SetSwitched(bool on) {
 }
 
 void TwButton::SetSwitchedLink(const TwLinkedValue<bool>& link) {
+    switchable = true;
     if (switched_.Assign(link)) Invalidate();
 }
 

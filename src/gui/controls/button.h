@@ -17,7 +17,7 @@ public:
     /// Of a group, the member that this is called for becomes the one that is on; clicked again it only goes
     /// off when it is `unswitchable`.
     void SetSwitched(bool on);
-    /// A variable that the switch shows and changes.
+    /// Makes it a switch that shows and changes a variable.
     void SetSwitchedLink(const TwLinkedValue<bool>& link);
     /// Shown while it is on.
     void SetSwitchedContent(TwContent content);
