@@ -85,8 +85,7 @@ TwColorEditor::TwColorEditor(TwControl* parent, const TwString& name, const TwLi
               {.save = [this](TwXMLItem& preset) { preset.SetAttribute("value", FormatColor(GetColor())); },
                .load =
                    [this](TwXMLItem& preset) {
-                       SetColor(TwColor::FromHexString(preset.GetAttribute("value")));
-                       PostNotify();
+                       Choose(TwColor::FromHexString(preset.GetAttribute("value")));
                        return true;
                    },
                .named = false},
@@ -129,8 +128,7 @@ void TwColorEditor::OnCaptionButton(const TwOnItemParams<TwCaptionButton*>& para
 
 TwTask<> TwColorEditor::Paste() {
     const TwXMLItem document = co_await ReadClipboardItem(GetGui(), ClipboardFormat);
-    SetColor(TwColor::FromHexString(document.text));
-    PostNotify();
+    Choose(TwColor::FromHexString(document.text));
 }
 
 void TwColorEditor::AddPalette() {
@@ -138,10 +136,7 @@ void TwColorEditor::AddPalette() {
     for (const char* text : Palette) {
         const TwColor color = TwColor::FromHexString(TwString::Literal(text));
         auto* const button = new TwColorButton(this, {}, color);
-        button->onClick = [this, color] {
-            SetColor(color);
-            PostNotify();
-        };
+        button->onClick = [this, color] { Choose(color); };
         button->SetLeastSize();
         grid->AppendControl(button);
     }
@@ -198,8 +193,8 @@ void TwColorEditor::SetColor(const TwColor& color) {
     Invalidate();
 }
 
-void TwColorEditor::OnChannelChanged() {
-    SetColor(GetColor());
+void TwColorEditor::Choose(const TwColor& color) {
+    SetColor(color);
     PostNotify();
 }
 
@@ -211,8 +206,7 @@ void TwColorEditor::OnHSVChanged() {
 void TwColorEditor::OnFieldChanged() {
     TwColor color = field_->field.GetColor();
     color.alpha = GetColor().alpha;
-    SetColor(color);
-    PostNotify();
+    Choose(color);
 }
 
 void TwColorEditor::OnModeChanged() {

@@ -63,10 +63,11 @@ private:
     void AddCaptionButtons(TwControl& owner);
     void AddPalette();
     void AddChannels();
-    void Changed();
+    /// As the user does it.
+    void Choose(const TwColor& color);
     TwTask<> Paste();
     void OnCaptionButton(const TwOnItemParams<TwCaptionButton*>& params);
-    void OnChannelChanged();
+    void OnChannelChanged() { Choose(GetColor()); }
     void OnHSVChanged();
     void OnModeChanged();
     void OnFieldChanged();
