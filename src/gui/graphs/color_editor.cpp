@@ -1,6 +1,5 @@
 #include "gui/graphs/color_editor.h"
 
-#include "gui/controls/standard_buttons.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/grid_layout.h"
 #include "gui/core/side_layout.h"
@@ -102,13 +101,10 @@ TwColorEditor::TwColorEditor(TwControl* parent, const TwString& name, const TwLi
 }
 
 void TwColorEditor::AddCaptionButtons(TwControl& owner) {
-    const auto add = [&](const TwString& name, TwContent content) -> TwCaptionButton& {
-        TwCaptionButton& button = owner.AddCaptionButton(name, std::move(content));
-        button.OnClick.Connect<&TwColorEditor::OnCaptionButton>(this);
-        return button;
-    };
-    add("copy", IconContent(TwStdIcon::ClipboardCopy));
-    add("paste", IconContent(TwStdIcon::ClipboardPaste));
+    owner.AddCaptionButton("copy", IconContent(TwStdIcon::ClipboardCopy))
+        .OnClick.Connect<&TwColorEditor::OnCopy>(this);
+    owner.AddCaptionButton("paste", IconContent(TwStdIcon::ClipboardPaste))
+        .OnClick.Connect<&TwColorEditor::OnPaste>(this);
     presetBar_.emplace(
         owner, presets,
         [](const TwXMLItem& preset, const TwControl& list) {
@@ -117,10 +113,7 @@ void TwColorEditor::AddCaptionButtons(TwControl& owner) {
         TwPresetBar::Random::Yes);
 }
 
-void TwColorEditor::OnCaptionButton(const TwOnItemParams<TwCaptionButton*>& params) {
-    const TwString& name = params.item->GetName();
-    if (name == "paste") tasks_.Start(Paste());
-    if (!(name == "copy")) return;
+void TwColorEditor::OnCopy() {
     TwXMLItem document{TwString("TwColor")};
     document.text = FormatColor(GetColor());
     CopyToClipboard(GetGui(), ClipboardFormat, document);

@@ -9,7 +9,6 @@
 #include "gui/system/task.h"
 #include "presets/manager.h"
 
-class TwCaptionButton;
 class TwEdit;
 class TwTracker;
 
@@ -65,8 +64,9 @@ private:
     void AddChannels();
     /// As the user does it.
     void Choose(const TwColor& color);
+    void OnCopy();
+    void OnPaste() { tasks_.Start(Paste()); }
     TwTask<> Paste();
-    void OnCaptionButton(const TwOnItemParams<TwCaptionButton*>& params);
     void OnChannelChanged() { Choose(GetColor()); }
     void OnHSVChanged();
     void OnModeChanged();
