@@ -28,7 +28,7 @@ bool TwTreeItem::IsInside(const TwTreeItem& item) const {
 TwTreeItem& TwTreeItem::Add(std::unique_ptr<TwTreeItem> child) {
     child->parent_ = this;
     children_.push_back(std::move(child));
-    if (TwTreeControl* const tree = FindTree()) tree->hasRows_ = false;
+    if (TwTreeControl* const tree = FindTree()) tree->rows_.reset();
     return *children_.back();
 }
 
@@ -88,7 +88,6 @@ void TwTreeControl::SetRoot(std::unique_ptr<TwTreeItem> root) {
     root_ = std::move(root);
     if (root_) root_->tree_ = this;
     selected_ = top_ = nullptr;
-    hasRows_ = false;
     Actualise();
 }
 
@@ -100,24 +99,22 @@ void TwTreeControl::LetGo(const TwTreeItem& item, TwTreeItem* instead) {
 }
 
 void TwTreeControl::ForgetRows() {
-    rows_.clear();
-    hasRows_ = false;
+    rows_.reset();
     Invalidate();
 }
 
 // --- Rows --------------------------------------------------------------------------------------------------
 
 const std::vector<TwTreeItem*>& TwTreeControl::GetRows() const {
-    if (hasRows_) return rows_;
-    hasRows_ = true;
-    rows_.clear();
+    if (rows_) return *rows_;
+    rows_.emplace();
     if (root_) AppendRows(*root_);
-    return rows_;
+    return *rows_;
 }
 
 void TwTreeControl::AppendRows(TwTreeItem& item) const {
     const bool isHidden = IsHiddenRoot(&item);
-    if (!isHidden) rows_.push_back(&item);
+    if (!isHidden) rows_->push_back(&item);
     if (!isHidden && !item.IsOpen()) return;
     for (const auto& child : item.GetChildren()) AppendRows(*child);
 }
@@ -148,7 +145,7 @@ void TwTreeControl::InvalidateItem(const TwTreeItem* item) {
 // --- Scrolling ---------------------------------------------------------------------------------------------
 
 void TwTreeControl::Actualise() {
-    hasRows_ = false;
+    rows_.reset();
     if (IsHiddenRoot(selected_)) selected_ = nullptr;
     UpdateScrolling();
     Invalidate();

@@ -3,6 +3,8 @@
 #include "gui/items/item.h"
 #include "gui/items/list_geometry.h"
 
+#include <optional>
+
 class TwTreeControl;
 
 /// A row of a tree with the rows below it. It may be deleted or taken out at any time; the tree then lets go
@@ -145,8 +147,7 @@ private:
     void Select(int row);
 
     std::unique_ptr<TwTreeItem> root_;
-    mutable std::vector<TwTreeItem*> rows_;
-    mutable bool hasRows_ = false; // they are still right
+    mutable std::optional<std::vector<TwTreeItem*>> rows_; // as long as they are right
     TwListGeometry geometry_;
     TwScrollBar* scrollBar_;
     TwTreeItem* selected_ = nullptr;
