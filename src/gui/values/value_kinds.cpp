@@ -215,18 +215,17 @@ TwSwitcher::TwSwitcher(TwControl* parent, const TwString& name, std::unique_ptr<
     layoutRatio = {100, 0};
     SetControlType(TwControlType::Switcher);
     SetDefaultSize();
-    const auto add = [this](const char* buttonName, TwStdIcon icon) {
+    const auto add = [this](const char* buttonName, TwStdIcon icon, int direction) {
         auto* const button = new TwRepeaterButton(this, TwString::Literal(buttonName), IconContent(icon));
         button->SetControlType(TwControlType::NoBackground);
         button->useParentHelp = true;
         button->tabStop = false;
+        button->onClick = [this, direction] { Step(direction); };
         (new TwLayoutRight(this))->AppendControl(button);
         return button;
     };
-    up_ = add("Up", TwStdIcon::Right);
-    down_ = add("Down", TwStdIcon::Left);
-    up_->OnClick.Connect<&TwSwitcher::OnUpClicked>(this);
-    down_->OnClick.Connect<&TwSwitcher::OnDownClicked>(this);
+    up_ = add("Up", TwStdIcon::Right, 1);
+    down_ = add("Down", TwStdIcon::Left, -1);
 }
 
 void TwSwitcher::SetButtonsVisible(bool visible) {

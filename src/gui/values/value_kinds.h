@@ -83,8 +83,6 @@ protected:
 
 private:
     void Step(int direction);
-    void OnUpClicked() { Step(1); }
-    void OnDownClicked() { Step(-1); }
 
     TwRepeaterButton *up_, *down_;
 };
