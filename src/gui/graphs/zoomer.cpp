@@ -17,9 +17,9 @@ TwZoomer::TwZoomer(TwControl* parent, const TwString& name, bool isVertical, dou
     if (buttons & ZoomDefault)
         zoomDefault_ = AddButton("ZoomDefault", TwStdIcon::ZoomDefault, isVertical, [this] { ShowAll(); });
     if (buttons & ZoomOut)
-        zoomOut_ = AddButton("ZoomOut", TwStdIcon::ZoomOut, isVertical, [this] { OnZoomOut(); });
+        zoomOut_ = AddButton("ZoomOut", TwStdIcon::ZoomOut, isVertical, [this] { ZoomOutAt(GetCenter()); });
     if (buttons & ZoomIn)
-        zoomIn_ = AddButton("ZoomIn", TwStdIcon::ZoomIn, isVertical, [this] { OnZoomIn(); });
+        zoomIn_ = AddButton("ZoomIn", TwStdIcon::ZoomIn, isVertical, [this] { ZoomInAt(GetCenter()); });
     SetClientControl(bar_);
     SetView({});
     SetDefaultSize();

@@ -46,8 +46,6 @@ private:
 
     double GetCenter() const { return view_.position + view_.page / 2; }
     TwButton* AddButton(const TwString& name, TwStdIcon icon, bool isVertical, std::function<void()> zoom);
-    void OnZoomIn() { ZoomInAt(GetCenter()); }
-    void OnZoomOut() { ZoomOutAt(GetCenter()); }
     void OnScroll();
 
     const double minimalPage_;
