@@ -112,12 +112,7 @@ TwRect TwEdit::GetTextArea() const {
 }
 
 TwString TwEdit::GetDisplayText() const {
-    if (!IsMasked()) return GetText();
-    TwString text;
-    const int length = GetText().Length();
-    std::fill_n(text.Reserve(size_t(length) + 1), length, maskCharacter);
-    text.SetLength(length);
-    return text;
+    return IsMasked() ? TwString(std::u16string(GetText().Length(), maskCharacter)) : GetText();
 }
 
 int TwEdit::GetVisibleLineCount() const {
