@@ -32,9 +32,7 @@ public:
     const TwInterval& GetZoomX() const { return zoomX_; }
     const TwInterval& GetZoomY() const { return zoomY_; }
     void SetZoom(const TwInterval& x, const TwInterval& y);
-    TwPlotTransform GetTransform(bool hasAreas = false) const {
-        return {plot_, rangeX, rangeY, zoomX_, zoomY_, hasAreas};
-    }
+    TwPlotTransform GetTransform() const { return {plot_, rangeX, rangeY, zoomX_, zoomY_}; }
     /// Shares of the whole range become those of the nearest line of the grid, if an axis made one.
     double SnapX(double share) const { return Snap(Scale::Bottom, share); }
     double SnapY(double share) const { return Snap(Scale::Left, share); }
