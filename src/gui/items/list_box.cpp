@@ -270,12 +270,10 @@ void TwListBox::RestoreState(const TwXMLItem& state) {
     }
     const int twin = int(state.GetAttribute("twin").ToInt64());
     SetSelected(FindItem(items_, state.GetAttribute("selected"), twin), true);
-    if (itemChecks || multiSelect)
-        for (const TwXMLItem* entry : state.GetSubItems()) {
-            const int index = CompareNoCase(entry->name, "item") ? -1 : Find(entry->GetAttribute("id"));
-            if (HasCheckBox(index))
-                SetItemCheck(index, int(entry->GetAttribute("check").ToInt64() & 3), true);
-            SetItemSelected(index, entry->GetAttribute("selected").ToInt64() != 0, true);
-        }
+    for (const TwXMLItem* entry : state.GetSubItems()) {
+        const int index = CompareNoCase(entry->name, "item") ? -1 : Find(entry->GetAttribute("id"));
+        if (HasCheckBox(index)) SetItemCheck(index, int(entry->GetAttribute("check").ToInt64() & 3), true);
+        SetItemSelected(index, entry->GetAttribute("selected").ToInt64() != 0, true);
+    }
     Actualise(); // the scroll bar has just got the range of other rows
 }
