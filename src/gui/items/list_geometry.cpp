@@ -36,7 +36,7 @@ void TwListGeometry::Update() {
         visibleCount_ = pageCount_ = 0;
     } else if (HasFixedHeight()) {
         pageCount_ = GetColumnCount() * GetFullRows();
-        const bool isCut = GetAreaHeight() % std::max(rowHeight, 1) != 0;
+        const bool isCut = area.GetHeight() % std::max(rowHeight, 1) != 0;
         visibleCount_ = pageCount_ + (isCut ? GetColumnCount() : 0);
     } else {
         const auto goOn = [](int, const TwRect&, int) { return true; };

@@ -48,8 +48,7 @@ public:
 private:
     int GetColumnCount() const { return std::max(columnCount, 1); }
     int GetColumnWidth() const { return std::max(columnWidth, 1); }
-    int GetAreaHeight() const { return area.GetHeight(); }
-    int GetFullRows() const { return std::max(GetAreaHeight(), 0) / std::max(rowHeight, 1); }
+    int GetFullRows() const { return std::max(area.GetHeight(), 0) / std::max(rowHeight, 1); }
     struct Counts {
         int visible = 0, complete = 0;
     };
