@@ -38,9 +38,8 @@ TwFileDialog::TwFileDialog(TwWindow& owner, const TwFileQuestion& question)
     path_->SetHelpText(Translate("<name>Path</name> contains the current path. Write a different one and "
                                  "press Enter to get into it."));
     path_->OnEnter.Connect<&TwFileDialog::EnterPath>(this);
-    TwStatic* const pathLabel = AddControlWithLabel(this, TextContent(Translate("Path")), path_);
-    path_->SetVisible(question.form.hasTree);
-    pathLabel->SetVisible(question.form.hasTree);
+    AddControlWithLabel(this, TextContent(Translate("Path")), path_);
+    path_->SetVisible(question.form.hasTree); // with its label
 
     TwFileForm form = question.form;
     if (!form.hasFileIcons) form.hasFileIcons = !choice_.HasSingleExtension();
