@@ -21,20 +21,18 @@ std::shared_ptr<const TwBitmap> TwFileIcons::GetFileIcon(const TwString& name) c
 }
 
 std::shared_ptr<const TwBitmap> TwFileIcons::GetFolderIcon(const TwString& path) {
-    // Upwards, until one has an icon or is known already.
-    std::vector<std::string> passed;
-    Icon icon;
-    for (TwString folder = path; !folder.IsEmpty(); folder = TwFile::GetDirectory(folder)) {
-        const std::string key = folder.ToUtf8();
-        const auto known = folders_.find(key);
-        icon = known == folders_.end() ? LoadIcon(CombinePaths(folder, ".directoryicon")) : known->second;
-        if (known != folders_.end()) break;
-        passed.push_back(key);
-        if (icon) break;
-    }
-    for (const std::string& key : passed) folders_[key] = icon;
-    if (icon) return icon;
+    if (Icon icon = FindIcon(path)) return icon;
     return GetIcon(path == "/" ? TwFileKind::Drive : TwFileKind::Folder);
+}
+
+/// That of the folder, or of the nearest one above that has one. Null when there is none.
+TwFileIcons::Icon TwFileIcons::FindIcon(const TwString& folder) {
+    if (folder.IsEmpty()) return nullptr;
+    const auto [place, isNew] = folders_.try_emplace(folder.ToUtf8());
+    Icon& icon = place->second;
+    if (isNew) icon = LoadIcon(CombinePaths(folder, ".directoryicon"));
+    if (isNew && !icon) icon = FindIcon(TwFile::GetDirectory(folder));
+    return icon;
 }
 
 /// Null when there is none, or one that cannot be used.

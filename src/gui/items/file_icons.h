@@ -19,6 +19,7 @@ private:
     using Icon = std::shared_ptr<const TwBitmap>;
 
     Icon GetIcon(TwFileKind kind) const { return {Icon(), style_.GetFileIcon(kind)}; } // it outlives windows
+    Icon FindIcon(const TwString& folder);
     Icon LoadIcon(const TwString& path) const;
 
     const TwStyle& style_;
