@@ -826,6 +826,9 @@ TEST_F(Slots, MorphLeavesAloneWhatMovesOtherParameters) {
             playback.SetParameter(i, value);
     EXPECT_NEAR(plugin.GetParameter(plugin.Find("Effects - Whitening")), 0.9, 1e-6);
     EXPECT_NEAR(playback.GetParameter(playback.Find("Effects - Whitening")), 0.9, 1e-6);
+    plugin.SetParameter(plugin.multiParameters[0].value.adapter->firstIndex, 0.3); // by MIDI
+    morph.Apply(0.9, 0.0);
+    EXPECT_NEAR(plugin.GetParameter(plugin.multiParameters[0].value.adapter->firstIndex), 0.3, 1e-6);
 }
 
 TEST_F(Slots, NothingKeepsWhatAPedalHolds) {
