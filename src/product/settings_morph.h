@@ -19,7 +19,8 @@ public:
     /// takes it for one change of each parameter until `LetGo`. False when the blend is over.
     bool Apply(double x, double y);
     void LetGo();
-    void Keep();
+    /// Returns what the plug-in had before.
+    std::unique_ptr<TwXMLItem> Keep();
 
 private:
     static constexpr int Corners = 4;

@@ -37,6 +37,8 @@ public:
 
     void Begin() { morph_ = std::make_unique<TwSettingsMorph>(plugin_); }
 
+    std::unique_ptr<TwXMLItem> replaced; // by the blend that the user has accepted
+
 private:
     void OnMoved();
     void OnReleased() {
