@@ -29,13 +29,11 @@ private:
     TwVector2DT<int> grabOffset_; // from the marker to where it was taken
 };
 
-/// Blends the settings "A" to "D" from `Begin` until it closes. The plug-in gets its own settings back unless
-/// the user accepts what there is now.
+/// Blends the settings "A" to "D" from the first movement on: what others change before it belongs to the
+/// plug-in's own settings. The plug-in gets these back at the end unless the user accepts what there is now.
 class MorphWindow : public EditorWindow {
 public:
     MorphWindow(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin);
-
-    void Begin() { morph_ = std::make_unique<TwSettingsMorph>(plugin_); }
 
     std::unique_ptr<TwXMLItem> replaced; // by the blend that the user has accepted
 

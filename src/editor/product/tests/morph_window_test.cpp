@@ -125,11 +125,29 @@ TEST_F(Morphing, AProjectThatTheHostLoadsMeanwhileStays) {
 
 TEST_F(Morphing, ClosingTheEditorBringsTheSettingsBack) {
     Open();
+    plugin.Set("Volume", 0.8); // by MIDI
+    TestProduct project;
+    LoadState(project, SaveState(plugin));
+    EXPECT_NEAR(project.GetParameter(0), 0.8, 1e-6) << "nobody has touched the pad yet";
     display.Click(Right, Top, 1);
     instance.Pump();
     EXPECT_NEAR(GetVolume(), 0.1, 0.005);
     instance.editor.Detach();
-    EXPECT_NEAR(GetVolume(), 0.9, 1e-6);
+    EXPECT_NEAR(GetVolume(), 0.8, 1e-6);
+}
+
+TEST_F(Morphing, AnUntouchedPadLeavesEverythingAsItIs) {
+    Open();
+    plugin.Set("Volume", 0.8); // by MIDI
+    display.Click(CancelX, ButtonY, 1);
+    instance.Pump();
+    EXPECT_NEAR(GetVolume(), 0.8, 1e-6);
+    Open();
+    Accept();
+    for (const int slot : {4, 0}) {
+        plugin.SelectSlot(slot);
+        EXPECT_NEAR(GetVolume(), 0.8, 1e-6) << slot;
+    }
 }
 
 TEST_F(Morphing, WhenTheHostHidesTheEditorTheSettingsComeBack) {
