@@ -98,9 +98,10 @@ public:
     /// The current preset as it is in `presets`, wherever it stands now; the index follows it. Null when it
     /// is gone, or when there was none.
     const TwXMLItem* FindCurrentPreset(const TwPresets& presets);
-    /// As "CurrentPresetIndex". Reading an item without it leaves the index as it is. "CurrentPresetName",
-    /// with the folder in front, finds the preset where others have come or gone before it, or in the file of
-    /// another computer; "CurrentPresetRow" tells it from others of that name in its folder.
+    /// As "CurrentPresetIndex". Reading an item without it leaves the index as it is. "CurrentPresetSum"
+    /// finds the preset where others have come or gone before it, in the file of another computer, and when
+    /// it has got another name or folder. "CurrentPresetName", with the folder in front, and
+    /// "CurrentPresetRow" tell it from others that sound the same, and find it when it was replaced.
     void StoreCurrentPresetIndex(const TwStoreContext& context);
 
     /// Where these presets are exchanged with those of other users; empty: they are not.
@@ -112,20 +113,27 @@ private:
     std::unique_ptr<TwXMLItem> MakePreset(const TwString& newName, const TwXMLItem* old,
                                           const TwXMLItem* saved);
     template<class F> bool ChangePreset(const F& change);
-    void SetCurrentPreset(const TwPresets& presets, const TwXMLItem& preset);
-    bool IsCurrentKnown();
-    /// Where the next one stands that was behind it.
-    int FindPlaceOfGonePreset(const TwXMLItem& root);
+
+    /// What settings store of the current preset, to find it among others.
+    struct Mark {
+        TwString name = {}; // with that of its folder
+        int row = -1, sum = -1, index = -1;
+        bool operator==(const Mark&) const = default;
+    };
+    struct Current {
+        Mark mark;
+        TwPresets presets = nullptr; // where it was found last; null: nobody has looked for it yet
+        const TwXMLItem* preset = nullptr;
+        TwPresets lacking = nullptr; // where it is gone: to search all of them takes a while
+    };
+    Current GetCurrent();
+    void SetCurrent(const Current& current);
+    static Current Describe(const TwPresets& presets, const TwXMLItem& preset);
+    static const TwXMLItem* Find(const TwXMLItem& root, const Current& current);
+    static int FindPlaceOfGonePreset(const TwXMLItem& root, const Current& gone);
 
     TwRelaxed<int32_t>& currentIndex_;
     /// What the index means, as long as nobody else has set it: presets come and go before it.
-    struct Current {
-        TwPresets presets;
-        const TwXMLItem* preset = nullptr;
-        int index = -1;
-        // As long as `preset` is null: what settings have told of it.
-        TwString name;
-        int row = -1, sum = -1;
-    } current_;
+    Current current_;
     platform::Lock lock_; // guards it
 };

@@ -26,10 +26,6 @@ std::string GetKey(const TwString& name) { return name.ToLower().ToUtf8(); }
 
 } // namespace
 
-bool HaveSameContent(const TwXMLItem& a, const TwXMLItem& b) {
-    return a.HasSameContent(b, {"ExchangeIndex"});
-}
-
 TwList<TwXMLItem*> CollectPresets(const TwXMLItem& folder) {
     TwList<TwXMLItem*> presets;
     Collect(folder, presets);
@@ -55,6 +51,27 @@ void LoadPresetData(const TwXMLItem& preset, TwXMLItem& content) {
     TwMemoryStream packed;
     preset.ReadHexText(packed, false);
     content.LoadCompressed(packed);
+}
+
+int GetPresetSum(const TwXMLItem& preset) {
+    TwXMLItem content;
+    try {
+        LoadPresetData(preset, content);
+    } catch (const TwException&) {
+        return -1;
+    }
+    for (const char* other : {"name", "ExchangeIndex", "CurrentPresetIndex", "CurrentPresetName",
+                              "CurrentPresetRow", "CurrentPresetSum"})
+        content.RemoveAttribute(TwString::Literal(other));
+    // A plug-in keeps its MIDI assignments when a preset has none, and stores them when that is added again.
+    if (content.GetSubItem("LFOs"))
+        for (const char* list : {"Controllers", "NoteControllers"})
+            content.DeleteSubItemsByName(TwString::Literal(list));
+    TwMemoryStream text;
+    content.Write(text, true);
+    uint32_t sum = 2166136261;
+    for (int i = 0; i < text.GetSize(); ++i) sum = (sum ^ text.GetData()[i]) * 16777619;
+    return int(sum >> 1);
 }
 
 void CompressPreset(TwXMLItem& preset) {
@@ -166,7 +183,8 @@ TwXMLItem* FindPresetAgain(const TwXMLItem& root, const TwXMLItem& preset) {
     const TwXMLItem* folder = FindFolderAgain(root, GetPresetFolder(preset));
     if (!folder) return nullptr;
     const auto isAlike = [&](const TwXMLItem& item) {
-        return IsPreset(item) && HaveSameContent(item, preset);
+        // The exchange may mark a preset while somebody works with it.
+        return IsPreset(item) && item.HasSameContent(preset, {"ExchangeIndex"});
     };
     int before = 0;
     for (const TwXMLItem* item = preset.GetPrevious(); item; item = item->GetPrevious())

@@ -16,9 +16,6 @@ bool IsFolder(const TwXMLItem& item); // false for the root
 /// The presets of a folder and then those of its subfolders. Positions of presets count in this order.
 TwList<TwXMLItem*> CollectPresets(const TwXMLItem& folder);
 
-/// But for the mark that the exchange may give a preset while somebody works with it.
-bool HaveSameContent(const TwXMLItem& a, const TwXMLItem& b);
-
 /// The root has one, too.
 TwString GetFolderCaption(const TwXMLItem& folder);
 
@@ -27,6 +24,9 @@ bool GetPresetCaption(const TwXMLItem& preset, TwString& caption);
 
 /// The whole element as its target has written it, packed or not.
 void LoadPresetData(const TwXMLItem& preset, TwXMLItem& content);
+
+/// Tells what presets sound like, whatever they are called. -1 when one is damaged.
+int GetPresetSum(const TwXMLItem& preset);
 
 /// Packs one preset, which keeps nothing outside but its name.
 void CompressPreset(TwXMLItem& preset);

@@ -346,3 +346,44 @@ TEST_F(Manager, SettingsKeepTheirVersionWhenAnotherIsGone) {
     const TwPresets presets = thing.presets.LoadPresets();
     EXPECT_EQ(thing.presets.FindCurrentPreset(presets), CollectPresets(*presets)[0]);
 }
+
+// People rename a preset by adding it again and deleting the old one.
+TEST_F(Manager, FindsItsSoundUnderANewNameOrInAnotherFolder) {
+    for (const bool isMoved : {false, true}) {
+        const TwXMLItem* leads = nullptr;
+        const TwPresets kept = thing.presets.document->Change([&](TwXMLItem& root) {
+            root.DeleteAllSubItems();
+            TwXMLItem* const added = root.AddSubItem("Directory");
+            added->SetAttribute("Name", "Leads");
+            root.AddSubItem("Directory")->SetAttribute("Name", "Wide");
+            leads = added;
+            return true;
+        });
+        for (const char* value : {"1", "2", "3"}) {
+            thing.value = TwString::Literal(value);
+            thing.presets.AddPreset(*leads, "Lead");
+        }
+        Thing other;
+        thing.presets.LoadPresetAt(1);
+        other.presets.LoadPresetAt(1);
+        TwXMLItem letter("slot");
+        thing.presets.target.save(letter);
+
+        if (!isMoved) thing.presets.AddPreset(*leads, "Leadwide");
+        thing.presets.document->Change([&](TwXMLItem& root) {
+            const std::unique_ptr<TwXMLItem> old = root.GetSubItems()[0]->TakeSubItemAt(1);
+            if (isMoved) *root.GetSubItems()[1]->AddSubItem("preset") = *old;
+            return true;
+        });
+        const auto find = [](Thing& each) {
+            const TwPresets presets = each.presets.LoadPresets();
+            const TwXMLItem* const found = each.presets.FindCurrentPreset(presets);
+            return found ? CollectPresets(*presets).IndexOf(const_cast<TwXMLItem*>(found)) : -1;
+        };
+        EXPECT_EQ(find(thing), 2) << isMoved;
+        EXPECT_EQ(find(other), 2) << isMoved << ", in another instance";
+        thing.presets.LoadPresetAt(0);
+        thing.presets.target.load(letter);
+        EXPECT_EQ(find(thing), 2) << isMoved << ", back in its letter";
+    }
+}
