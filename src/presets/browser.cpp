@@ -134,11 +134,16 @@ void TwPresetBrowser::SelectRow(int row) {
     if (row >= 0 && row < rows_.Count()) row_ = row;
 }
 
-bool TwPresetBrowser::Refresh() {
+bool TwPresetBrowser::Refresh(bool byOthers) {
     const TwPresets presets = manager_.LoadPresets();
     if (presets == presets_) return false;
-    manager_.FindCurrentPreset(presets); // projects store its new index
-    Show(presets, *folder_, row_ < 0 ? nullptr : rows_[row_]);
+    const TwXMLItem* const current = manager_.FindCurrentPreset(presets); // projects store its new index
+    const TwXMLItem* const marked = row_ < 0 ? nullptr : rows_[row_];
+    if (byOthers && marked && current && !FindPresetAgain(*presets, *marked) &&
+        GetPresetSum(*marked) == GetPresetSum(*current))
+        Show(presets, GetPresetFolder(*current), current); // renamed or moved: its neighbour is not meant
+    else
+        Show(presets, *folder_, marked);
     return true;
 }
 
@@ -190,10 +195,10 @@ std::optional<TwPresetRequest> TwPresetBrowser::Start(TwPresetCommand command) {
 TwPresetBrowser::Outcome TwPresetBrowser::Answer(TwPresetRequest& request, const TwString& answer) {
     try {
         const Outcome outcome = Run(request, answer);
-        Refresh();
+        Refresh(false);
         return outcome;
     } catch (const TwException&) {
-        Refresh();
+        Refresh(false);
         throw;
     }
 }

@@ -63,8 +63,9 @@ public:
     void SelectFolder(const TwXMLItem& folder);
     void SelectRow(int row);
     /// Shows what the file holds now and keeps the selection where it can. All elements from before are gone
-    /// when it returns true; then fill the lists again. Call it when the window is activated.
-    bool Refresh();
+    /// when it returns true; then fill the lists again. Call it when the window is activated. The selection
+    /// follows the current preset when others have renamed or moved it.
+    bool Refresh(bool byOthers = true);
     /// The same for the rows alone: other presets may fit now.
     bool RefreshRows();
 

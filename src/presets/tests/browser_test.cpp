@@ -338,3 +338,18 @@ TEST_F(Browser, TheCurrentPresetStaysTheCurrentOneWhenFoldersChange) {
     owner.presets.LoadNextPreset(1);
     EXPECT_EQ(owner.value, "2") << "and not the first one again";
 }
+
+TEST_F(Browser, TheMarkFollowsAPresetThatOthersMove) {
+    for (const char* value : {"1", "2", "3"}) thing.Store(TwString::Literal(value));
+    thing.presets.LoadPresetAt(1);
+    TwPresetBrowser browser(thing.presets);
+    thing.presets.document->Change([](TwXMLItem& root) {
+        *root.AddSubItem("Directory")->AddSubItem("preset") = *root.GetSubItems()[1];
+        root.DeleteSubItemAt(1);
+        return true;
+    });
+    EXPECT_TRUE(browser.Refresh());
+    EXPECT_EQ(&browser.GetFolder(), browser.GetRoot().GetSubItems()[2]);
+    ASSERT_EQ(browser.GetRow(), 0);
+    EXPECT_EQ(browser.GetRows()[0]->GetAttribute("name"), "P2");
+}
