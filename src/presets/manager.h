@@ -112,7 +112,7 @@ private:
     bool LoadFrom(const TwPresets& presets, int index, int direction);
     std::unique_ptr<TwXMLItem> MakePreset(const TwString& newName, const TwXMLItem* old,
                                           const TwXMLItem* saved);
-    template<class F> bool ChangePreset(const F& change);
+    template<class F> bool ChangePreset(const TwXMLItem* saved, const F& change);
 
     /// What settings store of the current preset, to find it among others.
     struct Mark {

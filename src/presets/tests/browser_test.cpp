@@ -353,3 +353,13 @@ TEST_F(Browser, TheMarkFollowsAPresetThatOthersMove) {
     ASSERT_EQ(browser.GetRow(), 0);
     EXPECT_EQ(browser.GetRows()[0]->GetAttribute("name"), "P2");
 }
+
+TEST_F(Browser, WhatSoundsIsTheCurrentPresetAlsoWhenAnotherIsAdded) {
+    for (const char* value : {"1", "2"}) thing.Store(TwString::Literal(value));
+    thing.presets.LoadPresetAt(0);
+    TwPresetBrowser browser(thing.presets);
+    std::optional<TwPresetRequest> add = browser.Start(Command::Add);
+    thing.presets.LoadNextPreset(1); // a pedal
+    browser.Answer(*add, "New");
+    EXPECT_EQ(thing.presets.FindCurrentPreset(browser.GetPresets())->GetAttribute("name"), "P2");
+}
