@@ -7,7 +7,6 @@
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
-#include <utility>
 
 bool IsPreset(const TwXMLItem& item) { return CompareNoCase(item.name, "preset") == 0; }
 bool IsFolder(const TwXMLItem& item) { return CompareNoCase(item.name, "Directory") == 0; }
@@ -138,7 +137,7 @@ int MergePresetTrees(TwXMLItem& target, const TwXMLItem& source, int32_t batch) 
     return added;
 }
 
-const TwXMLItem* FindNameAgain(const TwXMLItem& parent, const TwXMLItem& item) {
+TwXMLItem* FindNameAgain(const TwXMLItem& parent, const TwXMLItem& item) {
     const TwString name = item.GetAttribute("name");
     const auto hasItsName = [&](const TwXMLItem& other) {
         return CompareNoCase(other.name, item.name) == 0 && other.GetAttribute("name") == name;
@@ -148,18 +147,18 @@ const TwXMLItem* FindNameAgain(const TwXMLItem& parent, const TwXMLItem& item) {
         before += hasItsName(*other);
     for (const TwXMLItem* other = item.GetNext(); other; other = other->GetNext())
         behind += hasItsName(*other);
-    const TwXMLItem* found = nullptr;
+    TwXMLItem* found = nullptr;
     int count = 0;
-    for (const TwXMLItem* other : parent.GetSubItems())
+    for (TwXMLItem* other : parent.GetSubItems())
         if (hasItsName(*other) && count++ == before) found = other;
     return count > before + behind ? found : nullptr; // when some are gone, their names do not tell which
 }
 
-const TwXMLItem* FindFolderAgain(const TwXMLItem& root, const TwXMLItem& folder) {
-    if (!folder.GetParent()) return &root;
+TwXMLItem* FindFolderAgain(const TwXMLItem& root, const TwXMLItem& folder) {
+    if (!folder.GetParent()) return const_cast<TwXMLItem*>(&root);
     const TwXMLItem* parent = FindFolderAgain(root, *folder.GetParent());
     if (!parent) return nullptr;
-    if (const TwXMLItem* same = FindNameAgain(*parent, folder)) return same;
+    if (TwXMLItem* same = FindNameAgain(*parent, folder)) return same;
     // Perhaps others with its name are gone, or it was only renamed: then one has all that was in it, at the
     // same place, with the same name, or with a new one.
     const auto hasItsName = [&](const TwXMLItem& item) {
@@ -173,8 +172,8 @@ const TwXMLItem* FindFolderAgain(const TwXMLItem& root, const TwXMLItem& folder)
     const int place = folder.GetParent()->GetSubItems().IndexOf(const_cast<TwXMLItem*>(&folder));
     const auto& items = parent->GetSubItems();
     if (place < items.Count() && isIt(*items[place])) return items[place];
-    const TwXMLItem* found = nullptr;
-    for (const TwXMLItem* item : items)
+    TwXMLItem* found = nullptr;
+    for (TwXMLItem* item : items)
         if (isIt(*item) && (!found || (hasItsName(*item) && !hasItsName(*found)))) found = item;
     return found;
 }
@@ -196,10 +195,6 @@ TwXMLItem* FindPresetAgain(const TwXMLItem& root, const TwXMLItem& preset) {
         if (before-- == 0) break;
     }
     return found; // the last one when some of them are gone
-}
-
-TwXMLItem* FindFolderAgain(TwXMLItem& root, const TwXMLItem& folder) {
-    return const_cast<TwXMLItem*>(FindFolderAgain(std::as_const(root), folder));
 }
 
 const TwXMLItem& GetPresetFolder(const TwXMLItem& preset) {

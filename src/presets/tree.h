@@ -40,11 +40,10 @@ int MergePresetTrees(TwXMLItem& target, const TwXMLItem& source, int32_t batch);
 
 /// Finds a preset or folder of an earlier state of a document in the present state of the folder around it:
 /// the one with the same name and, where names repeat, at the same place among them. Null when it is gone.
-const TwXMLItem* FindNameAgain(const TwXMLItem& parent, const TwXMLItem& item);
+TwXMLItem* FindNameAgain(const TwXMLItem& parent, const TwXMLItem& item);
 /// The same for a folder anywhere in the document, by all names on the way to it. Also when folders were
 /// renamed meanwhile, unless what is in them has changed, too.
-TwXMLItem* FindFolderAgain(TwXMLItem& root, const TwXMLItem& folder);
-const TwXMLItem* FindFolderAgain(const TwXMLItem& root, const TwXMLItem& folder);
+TwXMLItem* FindFolderAgain(const TwXMLItem& root, const TwXMLItem& folder);
 /// Finds a preset again: the one with the same content in the same folder and, where several are alike, at
 /// the same place among them.
 TwXMLItem* FindPresetAgain(const TwXMLItem& root, const TwXMLItem& preset);
