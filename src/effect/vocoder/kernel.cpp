@@ -80,7 +80,8 @@ void VocoderKernel::FollowGains(const VocoderPlan& plan, const VocoderBands& ban
 /// sweep would cost as much again.
 void VocoderKernel::CountJumps(const VocoderPlan& plan, int count) {
     const double way = plan.travelled - std::exchange(travelled_, plan.travelled);
-    if (way > (count > 512 ? 0.5 : std::clamp(0.5 * count / VocoderTile, 0.5, 2.0))) ++jumps_;
+    constexpr double Least = 0.499; // or chance would decide on steps by exactly half an octave
+    if (way > (count > 512 ? Least : std::clamp(0.5 * count / VocoderTile, Least, 2.0))) ++jumps_;
 }
 
 /// How many samples new filters catch up in the time of one. With many bands or high orders these are fewer,
