@@ -165,6 +165,8 @@ std::optional<TwPresetRequest> TwPresetBrowser::Start(TwPresetCommand command) {
     request.question = GetCommand(command).question;
     TwString caption;
     const bool isNamed = row_ >= 0 && GetPresetCaption(*rows_[row_], caption);
+    if (folder_->GetParent())
+        caption = GetFolderCaption(*folder_) + "/" + caption; // others have that name, too
     request.text =
         Format(Translate(TwString::Literal(GetCommand(command).text)),
                isNamed ? Format(Translate("the preset \"{0}\""), caption) : Translate("the selected preset"),

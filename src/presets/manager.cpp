@@ -39,6 +39,7 @@ void TwPresetManager::StoreCurrentPresetIndex(const TwStoreContext& context) {
     Mark mark = known;
     context.StoreText("CurrentPresetName", mark.name, {});
     context.StoreInt("CurrentPresetRow", mark.row, -1);
+    context.StoreInt("CurrentPresetNamesakes", mark.namesakes, 1);
     context.StoreInt("CurrentPresetSum", mark.sum, -1);
     if (mark != known) SetCurrent({mark});
 }
@@ -60,40 +61,46 @@ void TwPresetManager::SetCurrent(const Current& current) {
     SetCurrentIndex(current.mark.index);
 }
 
-static int FindIndex(const TwXMLItem& root, const TwXMLItem& preset) {
-    return CollectPresets(root).IndexOf(const_cast<TwXMLItem*>(&preset));
-}
-
 TwPresetManager::Current TwPresetManager::Describe(const TwPresets& presets, const TwXMLItem& preset) {
-    return {
-        {GetNameInFolder(preset), GetRowInFolder(preset), GetPresetSum(preset), FindIndex(*presets, preset)},
-        presets,
-        &preset};
+    const TwString name = GetNameInFolder(preset);
+    const TwList<TwXMLItem*> all = CollectPresets(*presets);
+    const auto hasItsName = [&](const TwXMLItem* item) { return GetNameInFolder(*item) == name; };
+    return {{name, GetRowInFolder(preset), int(std::ranges::count_if(all, hasItsName)), GetPresetSum(preset),
+             all.IndexOf(const_cast<TwXMLItem*>(&preset))},
+            presets,
+            &preset};
 }
 
-/// The one that sounds so, whatever it is called by now, or else the one with its name. Of several the one in
-/// its folder, or that is nearest to its old place. The row comes first, since other folders grow.
+/// As long as none of its name is gone from its folder, it is one of these. Otherwise it has got another name
+/// or folder, and its sound tells which one it is. Of several the one that is nearest to its old place; the
+/// row comes first, since other folders grow.
 const TwXMLItem* TwPresetManager::Find(const TwXMLItem& root, const Current& current) {
-    const auto& [name, row, sum, index] = current.mark;
+    const auto& [name, row, namesakes, sum, index] = current.mark;
     const TwList<TwXMLItem*> all = CollectPresets(root);
     std::vector<std::tuple<int, int, int, int>> nearest;
+    int there = 0;
     for (int i = 0; i < all.Count(); ++i) {
         const TwString own = all[i]->GetAttribute("name");
         const bool isThere = GetNameInFolder(*all[i]) == name;
         const bool hasName =
             isThere || name == own || name.Mid(name.Length() - own.Length() - 1) == "/" + own;
+        there += isThere;
         nearest.emplace_back(!isThere + !hasName,
                              hasName && row >= 0 ? std::abs(GetRowInFolder(*all[i]) - row) : 0,
                              std::abs(i - index), i);
     }
     std::ranges::sort(nearest);
-    if (sum >= 0)
-        for (const auto& [names, rows, places, i] : nearest)
-            if (GetPresetSum(*all[i]) == sum) return all[i];
+    const bool isThere = there >= namesakes && !name.IsEmpty();
+    for (const auto& [names, rows, places, i] : nearest) {
+        if (sum < 0 || (isThere && names > 0)) break;
+        if (GetPresetSum(*all[i]) != sum) continue;
+        const TwXMLItem* const before =
+            isThere || !current.presets ? nullptr : FindPresetAgain(*current.presets, *all[i]);
+        if (!before || before == current.preset) return all[i]; // else it was there beside it
+    }
     if (name.IsEmpty() || nearest.empty()) return nullptr;
-    if (!current.preset) return std::get<0>(nearest[0]) < 2 ? all[std::get<3>(nearest[0])] : nullptr;
-    const TwXMLItem* const folder = FindFolderAgain(root, GetPresetFolder(*current.preset));
-    return folder ? FindNameAgain(*folder, *current.preset) : nullptr;
+    const auto& [names, rows, places, first] = nearest[0];
+    return isThere || (sum < 0 && names < 2) ? all[first] : nullptr;
 }
 
 const TwXMLItem* TwPresetManager::FindCurrentPreset(const TwPresets& presets) {
@@ -117,7 +124,8 @@ const TwXMLItem* TwPresetManager::FindCurrentPreset(const TwPresets& presets) {
 int TwPresetManager::FindPlaceOfGonePreset(const TwXMLItem& root, const Current& gone) {
     const TwList<TwXMLItem*> before = CollectPresets(*gone.presets);
     for (int i = gone.mark.index + 1; i < before.Count(); ++i)
-        if (const TwXMLItem* const next = FindPresetAgain(root, *before[i])) return FindIndex(root, *next);
+        if (TwXMLItem* const next = FindPresetAgain(root, *before[i]))
+            return CollectPresets(root).IndexOf(next);
     return std::min(gone.mark.index, CollectPresets(root).Count());
 }
 
@@ -218,7 +226,8 @@ std::unique_ptr<TwXMLItem> TwPresetManager::MakePreset(const TwString& newName, 
         *preset = *saved;
     else
         target.savePreset(*preset);
-    for (const char* other : {"CurrentPresetName", "CurrentPresetRow", "CurrentPresetSum"})
+    for (const char* other :
+         {"CurrentPresetName", "CurrentPresetRow", "CurrentPresetNamesakes", "CurrentPresetSum"})
         preset->RemoveAttribute(TwString::Literal(other)); // presets are shared: it is not their business
     if (target.named) preset->SetAttribute("name", newName);
     if (old)

@@ -117,7 +117,7 @@ private:
     /// What settings store of the current preset, to find it among others.
     struct Mark {
         TwString name = {}; // with that of its folder
-        int row = -1, sum = -1, index = -1;
+        int row = -1, namesakes = 1, sum = -1, index = -1;
         bool operator==(const Mark&) const = default;
     };
     struct Current {

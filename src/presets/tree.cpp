@@ -60,7 +60,7 @@ int GetPresetSum(const TwXMLItem& preset) {
         return -1;
     }
     for (const char* other : {"name", "ExchangeIndex", "CurrentPresetIndex", "CurrentPresetName",
-                              "CurrentPresetRow", "CurrentPresetSum"})
+                              "CurrentPresetRow", "CurrentPresetNamesakes", "CurrentPresetSum"})
         content.RemoveAttribute(TwString::Literal(other));
     // A plug-in keeps its MIDI assignments when a preset has none, and stores them when that is added again.
     if (content.GetSubItem("LFOs"))

@@ -347,6 +347,40 @@ TEST_F(Manager, SettingsKeepTheirVersionWhenAnotherIsGone) {
     EXPECT_EQ(thing.presets.FindCurrentPreset(presets), CollectPresets(*presets)[0]);
 }
 
+// A new season begins with a copy of the last one.
+TEST_F(Manager, TheSameSoundInAnotherFolderIsAnotherPreset) {
+    thing.presets.document->Change([&](TwXMLItem& root) {
+        for (const char* year : {"2025", "2026"}) {
+            TwXMLItem* const folder = root.AddSubItem("Directory");
+            folder->SetAttribute("Name", TwString::Literal(year));
+            TwXMLItem* const preset = folder->AddSubItem("preset");
+            thing.presets.target.save(*preset);
+            preset->SetAttribute("name", "Song");
+        }
+        return true;
+    });
+    thing.presets.LoadPresetAt(1);
+    TwXMLItem letter("slot");
+    thing.presets.target.save(letter);
+    Thing other;
+    other.value = "changed";
+    other.presets.ReplacePreset(*CollectPresets(*other.presets.LoadPresets())[1]);
+    thing.presets.target.load(letter);
+    const TwPresets replaced = thing.presets.LoadPresets();
+    EXPECT_EQ(thing.presets.FindCurrentPreset(replaced), CollectPresets(*replaced)[1]);
+
+    thing.presets.document->Change([](TwXMLItem& root) {
+        *root.GetSubItems()[0]->GetSubItems()[0] = *root.GetSubItems()[1]->GetSubItems()[0];
+        return true;
+    });
+    thing.presets.LoadPresetAt(1);
+    const TwPresets deleted = thing.presets.document->Change([](TwXMLItem& root) {
+        root.GetSubItems()[1]->DeleteAllSubItems();
+        return true;
+    });
+    EXPECT_FALSE(thing.presets.FindCurrentPreset(deleted));
+}
+
 // People rename a preset by adding it again and deleting the old one.
 TEST_F(Manager, FindsItsSoundUnderANewNameOrInAnotherFolder) {
     for (const bool isMoved : {false, true}) {
