@@ -77,30 +77,21 @@ TwPresetManager::Current TwPresetManager::Describe(const TwPresets& presets, con
 const TwXMLItem* TwPresetManager::Find(const TwXMLItem& root, const Current& current) {
     const auto& [name, row, namesakes, sum, index] = current.mark;
     const TwList<TwXMLItem*> all = CollectPresets(root);
-    std::vector<std::tuple<int, int, int, int>> nearest;
-    int there = 0;
-    for (int i = 0; i < all.Count(); ++i) {
-        const TwString own = all[i]->GetAttribute("name");
-        const bool isThere = GetNameInFolder(*all[i]) == name;
-        const bool hasName =
-            isThere || name == own || name.Mid(name.Length() - own.Length() - 1) == "/" + own;
-        there += isThere;
-        nearest.emplace_back(!isThere + !hasName,
-                             hasName && row >= 0 ? std::abs(GetRowInFolder(*all[i]) - row) : 0,
+    std::vector<std::tuple<bool, int, int, int>> nearest;
+    for (int i = 0; i < all.Count(); ++i)
+        nearest.emplace_back(GetNameInFolder(*all[i]) != name, std::abs(GetRowInFolder(*all[i]) - row),
                              std::abs(i - index), i);
-    }
     std::ranges::sort(nearest);
+    const auto there = std::ranges::count(nearest, false, [](const auto& each) { return std::get<0>(each); });
     const bool isThere = there >= namesakes && !name.IsEmpty();
-    for (const auto& [names, rows, places, i] : nearest) {
-        if (sum < 0 || (isThere && names > 0)) break;
+    for (const auto& [isElsewhere, rows, places, i] : nearest) {
+        if (sum < 0 || (isThere && isElsewhere)) break;
         if (GetPresetSum(*all[i]) != sum) continue;
         const TwXMLItem* const before =
             isThere || !current.presets ? nullptr : FindPresetAgain(*current.presets, *all[i]);
         if (!before || before == current.preset) return all[i]; // else it was there beside it
     }
-    if (name.IsEmpty() || nearest.empty()) return nullptr;
-    const auto& [names, rows, places, first] = nearest[0];
-    return isThere || (sum < 0 && names < 2) ? all[first] : nullptr;
+    return isThere ? all[std::get<3>(nearest[0])] : nullptr;
 }
 
 const TwXMLItem* TwPresetManager::FindCurrentPreset(const TwPresets& presets) {

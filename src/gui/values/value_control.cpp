@@ -123,11 +123,11 @@ void TwControlValue::EndSteps() {
     if (onHold) onHold(false);
 }
 
-/// Nobody steps on from elsewhere.
 bool TwControlValue::OnSystemEvent(const TwSystemEvent& event) {
     using Event = TwSystemEvent;
+    if (event.type == Event::Wheel) return Increment(event.GetWheelSteps()), true;
     if (event.type == Event::MouseLeave || event.type == Event::FocusLost || event.type == Event::Hidden)
-        EndSteps();
+        EndSteps(); // nobody steps on from elsewhere
     return TwControlContent::OnSystemEvent(event);
 }
 

@@ -105,7 +105,6 @@ bool TwRotator::OnSystemEvent(const Event& event) {
         if (isEntry) ShowEntryWindow();
         return true;
     case Event::RightDown: SetDefault(); return true;
-    case Event::Wheel: Increment(event.GetWheelSteps()); return true;
     default: return OnValueKey(event) || TwControlValue::OnSystemEvent(event);
     }
 }
@@ -195,7 +194,6 @@ bool TwValueButton::OnSystemEvent(const Event& event) {
         if (!entryAllowed) break;
         ShowEntryWindow();
         return true;
-    case Event::Wheel: Increment(event.GetWheelSteps()); return true;
     default:
         if (OnValueKey(event)) return true;
     }
@@ -253,10 +251,6 @@ bool TwSwitcher::OnSystemEvent(const Event& event) {
     const TwVector2DT<int> point = ToControl(event);
     const bool isKey = event.type == Event::KeyDown || event.type == Event::KeyUp;
     const bool isDown = event.type == Event::KeyDown;
-    if (event.type == Event::Wheel) {
-        Increment(event.GetWheelSteps());
-        return true;
-    }
     const bool isBesideArrows = GetBounds().Contains(point.x, point.y) && point.x <= GetClientRect().right;
     if (event.type == Event::LeftUp && HasDiscreteSteps() && isBesideArrows) {
         ShowValueMenu();

@@ -101,6 +101,7 @@ TEST_F(Browser, WorksInFolders) {
     EXPECT_EQ(thing.value, "new");
     Do(browser, Command::Delete);
     EXPECT_EQ(Rows(browser), "Pad1 *Pad3 Pad4 ");
+    EXPECT_GE(browser.Start(Command::Delete)->text.FindNoCase("\"Pads/Pad3\""), 0);
     browser.SelectRow(2);
     Do(browser, Command::Delete);
     EXPECT_EQ(Rows(browser), "Pad1 *Pad3 ") << "the next one to delete is not the first";
