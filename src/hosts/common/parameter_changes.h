@@ -8,30 +8,29 @@
 #include <vector>
 
 /// Values from the host that the plug-in does not have yet: the latest of each parameter, in the order in
-/// which these came. Of a controller also the highest, or a button that is let go at once would do nothing.
-/// For any thread, and nothing allocates.
+/// which these came. Of a button also the highest, or one that is let go at once would do nothing. For any
+/// thread, and nothing allocates.
 class TwParameterChanges {
 public:
     explicit TwParameterChanges(int parameterCount) : values_(parameterCount) {
         order_.reserve(parameterCount);
     }
 
-    void Add(int index, double value, bool isController = false) {
+    void Add(int index, double value, bool mayBeButton = false) {
         if (index < 0 || index >= std::ssize(values_)) return;
         const TwLockGuard guard(lock_);
         if (!values_[index] || values_[index]->latest != value) {
             if (values_[index]) std::erase(order_, index); // others may have moved it meanwhile
             order_.push_back(index);
         }
-        const double highest = isController && values_[index] ? values_[index]->highest : value;
+        const double highest = mayBeButton && values_[index] ? values_[index]->highest : value;
         values_[index] = {value, std::max(value, highest)};
     }
     /// Nothing when the plug-in has the latest value.
     std::optional<double> Find(int index) {
         if (index < 0 || index >= std::ssize(values_)) return {};
         const TwLockGuard guard(lock_);
-        if (!values_[index]) return {};
-        return values_[index]->latest;
+        return values_[index] ? std::optional(values_[index]->latest) : std::nullopt;
     }
     bool IsEmpty() {
         const TwLockGuard guard(lock_);

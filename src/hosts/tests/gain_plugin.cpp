@@ -95,6 +95,10 @@ GainPlugin::GainPlugin() {
             ++changes;
         };
     }
+    if (options.last)
+        AddParameter(std::make_unique<TwParameterAdapter>(*options.last))->changeCallback = [this](bool) {
+            if (onLast) onLast();
+        };
     UpdateParameterIndices();
 }
 
