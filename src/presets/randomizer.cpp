@@ -43,15 +43,9 @@ int TwPresetManager::Randomize(const TwPresets& presets) {
     const auto find = [&](const TwString& folder) {
         return presets->FindSubItemWithAttribute("Directory", "Name", folder);
     };
-    const TwXMLItem* pool = find("Randomizer");
-    bool multi = false;
-    if (!pool || Toss()) {
-        if (const TwXMLItem* other = find("Randomizer Multi")) {
-            pool = other;
-            multi = true;
-        }
-    }
-    TwList<TwXMLItem*> choice = CollectPresets(pool ? *pool : *presets);
+    const TwXMLItem* const single = find("Randomizer");
+    const TwXMLItem* const multi = !single || Toss() ? find("Randomizer Multi") : nullptr;
+    TwList<TwXMLItem*> choice = CollectPresets(multi ? *multi : single ? *single : *presets);
     choice.RemoveIf([this](const TwXMLItem* preset) { return !Fits(*preset); });
     const int count = choice.Count();
     if (count < 2) return 0;
