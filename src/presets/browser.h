@@ -5,7 +5,7 @@
 #include <memory>
 #include <optional>
 
-/// What can be done in a preset window.
+/// What can be done in a preset window, which has a button for each, in this order.
 enum class TwPresetCommand {
     AddFolder,
     RenameFolder,

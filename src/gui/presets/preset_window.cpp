@@ -151,8 +151,8 @@ void TwPresetWindow::AddButtons(TwControl& owner, TwPresetCommand first, TwPrese
     row->layoutSpace = -1; // these buttons decide how wide the window is
     for (int i = int(first); i <= int(last); ++i) {
         const auto& [name, text, icon] = Buttons[i];
-        buttons_[i] = row->Add(name, TextAndIconContent(Translate(TwString::Literal(text)), icon),
-                               [this, i] { Start(TwPresetCommand(i)); });
+        buttons_.push_back(row->Add(name, TextAndIconContent(Translate(TwString::Literal(text)), icon),
+                                    [this, i] { Start(TwPresetCommand(i)); }));
     }
 }
 
@@ -185,7 +185,8 @@ void TwPresetWindow::ShowPresets() {
     presets_->SetItems(std::move(items));
     presets_->SetFirstVisible(first);
     presets_->SetSelected(std::max(browser_.GetRow(), 0));
-    for (int i = 0; i < CommandCount; ++i) buttons_[i]->SetEnabled(browser_.IsEnabled(TwPresetCommand(i)));
+    for (size_t i = 0; i < buttons_.size(); ++i)
+        buttons_[i]->SetEnabled(browser_.IsEnabled(TwPresetCommand(i)));
 }
 
 void TwPresetWindow::ReadSelection() {

@@ -5,7 +5,7 @@
 #include "gui/system/task.h"
 #include "presets/browser.h"
 
-#include <array>
+#include <vector>
 
 class TwButton;
 class TwListBox;
@@ -28,8 +28,6 @@ protected:
     void RestoreState(const TwXMLItem& state) override;
 
 private:
-    static constexpr int CommandCount = int(TwPresetCommand::Delete) + 1;
-
     void AddButtons(TwControl& owner, TwPresetCommand first, TwPresetCommand last);
     void ShowFolders(bool allOpen = false);
     void ShowSelectedFolder(const TwString& before = {});
@@ -50,6 +48,6 @@ private:
     bool hasWarned_ = false;
     TwTreeControl* folders_;
     TwListBox* presets_;
-    std::array<TwButton*, CommandCount> buttons_{};
+    std::vector<TwButton*> buttons_; // by command
     TwTasks tasks_;
 };
