@@ -13,6 +13,7 @@ extern const TwPluginInterface ProductEffect;
 /// live; the others wait as documents.
 class TwTarnwellAudioEffectPlugin : public TwFrame {
 public:
+    /// Program changes count round in them: with one more, older songs would choose others.
     static constexpr int SlotCount = 8;
     static constexpr const char* SlotNames[SlotCount] = {"A", "B", "C", "D", "E", "F", "G", "H"};
 

@@ -114,7 +114,7 @@ struct TwPluginInfo {
     int specialCount = 0;
     /// Null: none. Guarded by the effect's lock.
     std::shared_ptr<TwTemporaryParameters> temporary;
-    int inputBuses = 1; // 2: main input and side chain
+    int inputBuses = 1; // up to 2: main input and side chain
     int maxBlockSize = 0x7fffffff;
     bool hasGainReduction = false;
     /// By channel, from the last block: 1 is no reduction.

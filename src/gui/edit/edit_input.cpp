@@ -122,6 +122,7 @@ bool TwEdit::OnKeyDown(const TwSystemEvent& event) {
     }
 }
 
+/// Hosts get the release of other keys, and may act on it.
 bool TwEdit::TakesKeyUp(uint32_t key) const {
     if (isReadOnly_) return false;
     if (key == TwKeyUp || key == TwKeyDown) return isMultiLine_;
