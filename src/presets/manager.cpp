@@ -6,7 +6,6 @@
 #include "values/store_relaxed.h"
 
 #include <algorithm>
-#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -77,21 +76,27 @@ TwPresetManager::Current TwPresetManager::Describe(const TwPresets& presets, con
 const TwXMLItem* TwPresetManager::Find(const TwXMLItem& root, const Current& current) {
     const auto& [name, row, namesakes, sum, index] = current.mark;
     const TwList<TwXMLItem*> all = CollectPresets(root);
-    std::vector<std::tuple<bool, int, int, int>> nearest;
+    struct Place {
+        bool isElsewhere;
+        int rowsAway, presetsAway, index;
+        auto operator<=>(const Place&) const = default;
+    };
+    std::vector<Place> nearest;
     for (int i = 0; i < all.Count(); ++i)
-        nearest.emplace_back(GetNameInFolder(*all[i]) != name, std::abs(GetRowInFolder(*all[i]) - row),
-                             std::abs(i - index), i);
+        nearest.push_back({GetNameInFolder(*all[i]) != name, std::abs(GetRowInFolder(*all[i]) - row),
+                           std::abs(i - index), i});
     std::ranges::sort(nearest);
-    const auto there = std::ranges::count(nearest, false, [](const auto& each) { return std::get<0>(each); });
-    const bool isThere = there >= namesakes && !name.IsEmpty();
-    for (const auto& [isElsewhere, rows, places, i] : nearest) {
-        if (sum < 0 || (isThere && isElsewhere)) break;
-        if (GetPresetSum(*all[i]) != sum) continue;
+    const bool isThere =
+        !name.IsEmpty() && std::ranges::count(nearest, false, &Place::isElsewhere) >= namesakes;
+    for (const Place& place : nearest) {
+        const TwXMLItem* const preset = all[place.index];
+        if (sum < 0 || (isThere && place.isElsewhere)) break;
+        if (GetPresetSum(*preset) != sum) continue;
         const TwXMLItem* const before =
-            isThere || !current.presets ? nullptr : FindPresetAgain(*current.presets, *all[i]);
-        if (!before || before == current.preset) return all[i]; // else it was there beside it
+            isThere || !current.presets ? nullptr : FindPresetAgain(*current.presets, *preset);
+        if (!before || before == current.preset) return preset; // else it was there beside it
     }
-    return isThere ? all[std::get<3>(nearest[0])] : nullptr;
+    return isThere ? all[nearest[0].index] : nullptr;
 }
 
 const TwXMLItem* TwPresetManager::FindCurrentPreset(const TwPresets& presets) {
@@ -100,10 +105,9 @@ const TwXMLItem* TwPresetManager::FindCurrentPreset(const TwPresets& presets) {
     const int index = current.mark.index;
     const TwList<TwXMLItem*> all = CollectPresets(*presets);
     const TwXMLItem* const inPlace = index >= 0 && index < all.Count() ? all[index] : nullptr;
-    const bool isKnown = index >= 0 && current.mark != Mark{.index = index};
-    const TwXMLItem* const found = presets == current.lacking ? nullptr
-                                   : isKnown                  ? Find(*presets, current)
-                                                              : inPlace;
+    const TwXMLItem* found = inPlace; // older projects tell no more
+    if (index >= 0 && current.mark != Mark{.index = index})
+        found = presets == current.lacking ? nullptr : Find(*presets, current);
     Current next = found ? Describe(presets, *found) : current;
     if (!found) next.lacking = presets;
     const platform::LockGuard guard(lock_);
