@@ -6,8 +6,8 @@
 #include "values/store_relaxed.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
-#include <vector>
 
 namespace {
 
@@ -61,42 +61,49 @@ void TwPresetManager::SetCurrent(const Current& current) {
 }
 
 TwPresetManager::Current TwPresetManager::Describe(const TwPresets& presets, const TwXMLItem& preset) {
-    const TwString name = GetNameInFolder(preset);
     const TwList<TwXMLItem*> all = CollectPresets(*presets);
-    const auto hasItsName = [&](const TwXMLItem* item) { return GetNameInFolder(*item) == name; };
-    return {{name, GetRowInFolder(preset), int(std::ranges::count_if(all, hasItsName)), GetPresetSum(preset),
-             all.IndexOf(const_cast<TwXMLItem*>(&preset))},
+    const auto hasName = [&](const TwXMLItem* item) {
+        return item->GetAttribute("name") == preset.GetAttribute("name");
+    };
+    return {{GetNameInFolder(preset), GetRowInFolder(preset), int(std::ranges::count_if(all, hasName)),
+             GetPresetSum(preset), all.IndexOf(const_cast<TwXMLItem*>(&preset))},
             presets,
             &preset};
 }
 
-/// As long as none of its name is gone from its folder, it is one of these. Otherwise it has got another name
-/// or folder, and its sound tells which one it is. Of several the one that is nearest to its old place; the
-/// row comes first, since other folders grow.
+/// As long as there are as many presets of its name as there were, it is one of these: the one in its folder,
+/// which may have been replaced, or of several the one that sounds as it did. Otherwise it may have got
+/// another name: its sound tells which one of its folder it is.
 const TwXMLItem* TwPresetManager::Find(const TwXMLItem& root, const Current& current) {
+    if (const TwXMLItem* same = current.preset ? FindPresetAgain(root, *current.preset) : nullptr)
+        return same;
     const auto& [name, row, namesakes, sum, index] = current.mark;
     const TwList<TwXMLItem*> all = CollectPresets(root);
-    struct Place {
-        bool isElsewhere;
-        int rowsAway, presetsAway, index;
-        auto operator<=>(const Place&) const = default;
+    const auto isThere = [&](const TwXMLItem* item) { return GetNameInFolder(*item) == name; };
+    const auto hasName = [&](const TwXMLItem* item) {
+        const TwString own = item->GetAttribute("name");
+        return name == own || name.Mid(name.Length() - own.Length() - 1) == "/" + own;
     };
-    std::vector<Place> nearest;
-    for (int i = 0; i < all.Count(); ++i)
-        nearest.push_back({GetNameInFolder(*all[i]) != name, std::abs(GetRowInFolder(*all[i]) - row),
-                           std::abs(i - index), i});
-    std::ranges::sort(nearest);
-    const bool isThere =
-        !name.IsEmpty() && std::ranges::count(nearest, false, &Place::isElsewhere) >= namesakes;
-    for (const Place& place : nearest) {
-        const TwXMLItem* const preset = all[place.index];
-        if (sum < 0 || (isThere && place.isElsewhere)) break;
-        if (GetPresetSum(*preset) != sum) continue;
-        const TwXMLItem* const before =
-            isThere || !current.presets ? nullptr : FindPresetAgain(*current.presets, *preset);
-        if (!before || before == current.preset) return preset; // else it was there beside it
+    const auto isInItsFolder = [&](const TwXMLItem* item) {
+        const TwXMLItem& folder = GetPresetFolder(*item);
+        return folder.GetParent() ? name.FindNoCase(folder.GetAttribute("Name") + "/") == 0
+                                  : name.FindNoCase("/") < 0;
+    };
+    const bool hasAll = !name.IsEmpty() && std::ranges::count_if(all, hasName) >= namesakes;
+    const bool hasTwins = std::ranges::count_if(all, isThere) > 1;
+    std::tuple<bool, bool, bool, int, int> nearest;
+    const TwXMLItem* found = nullptr;
+    for (int i = 0; i < all.Count(); ++i) {
+        if (hasAll ? !hasName(all[i]) : !isInItsFolder(all[i])) continue;
+        const bool isOther = GetPresetSum(*all[i]) != sum;
+        if (!hasAll && isOther) continue;
+        const std::tuple distance(hasTwins && isOther, !isThere(all[i]), isOther,
+                                  std::abs(GetRowInFolder(*all[i]) - row), std::abs(i - index));
+        if (found && distance >= nearest) continue;
+        nearest = distance;
+        found = all[i];
     }
-    return isThere ? all[nearest[0].index] : nullptr;
+    return found;
 }
 
 const TwXMLItem* TwPresetManager::FindCurrentPreset(const TwPresets& presets) {

@@ -381,6 +381,41 @@ TEST_F(Manager, TheSameSoundInAnotherFolderIsAnotherPreset) {
     EXPECT_FALSE(thing.presets.FindCurrentPreset(deleted));
 }
 
+TEST_F(Manager, ASongThatGetsANewNameIsNotLastYears) {
+    for (const bool isChanged : {false, true}) {
+        const TwPresets before = thing.presets.document->Change([&](TwXMLItem& root) {
+            root.DeleteAllSubItems();
+            for (const char* year : {"2025", "2026"}) {
+                TwXMLItem* const folder = root.AddSubItem("Directory");
+                folder->SetAttribute("Name", TwString::Literal(year));
+                for (const char* song : {"Giant", "Tin", "Warm"}) {
+                    thing.value = TwString::Literal(song);
+                    TwXMLItem* const preset = folder->AddSubItem("preset");
+                    thing.presets.target.save(*preset);
+                    preset->SetAttribute("name", thing.value);
+                }
+            }
+            return true;
+        });
+        thing.presets.LoadPresetAt(4);
+        TwXMLItem letter("slot");
+        thing.presets.target.save(letter);
+        if (isChanged) thing.value = "louder";
+        thing.presets.AddPreset(*before->GetSubItems()[1], "Tin man");
+        thing.presets.document->Change([](TwXMLItem& root) {
+            root.GetSubItems()[1]->DeleteSubItemAt(1);
+            return true;
+        });
+        thing.presets.target.load(letter);
+        const TwPresets presets = thing.presets.LoadPresets();
+        const TwXMLItem* const found = thing.presets.FindCurrentPreset(presets);
+        ASSERT_TRUE(found);
+        const char* const name = isChanged ? "Warm" : "Tin man"; // or the one in its place
+        EXPECT_EQ(found->GetAttribute("name"), TwString::Literal(name));
+        EXPECT_EQ(found->GetParent()->GetAttribute("Name"), "2026") << isChanged;
+    }
+}
+
 // People rename a preset by adding it again and deleting the old one.
 TEST_F(Manager, FindsItsSoundUnderANewNameOrInAnotherFolder) {
     for (const bool isMoved : {false, true}) {
