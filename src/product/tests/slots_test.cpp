@@ -827,7 +827,7 @@ TEST_F(Slots, MorphLeavesAloneWhatMovesOtherParameters) {
              std::initializer_list<TwModulationDriver*>{&plugin.modulators[0], &plugin.multiParameters[0]}) {
             const TwModulationDriver::Access access(*driver);
             driver->ChooseParameter(0, plugin.Find(moved));
-            driver->targets[0].range[0] = isFirst ? 0.2 : 0.4;
+            driver->targets[0].range[0] = slot == 0 ? 0.2 : 0.4;
         }
         plugin.SetParameter(plugin.multiParameters[0].value.adapter->firstIndex, slot == 0 ? 0.7 : 0.5);
         plugin.Set("Effects - Whitening", isFirst ? 0.6 : 0.9);
@@ -835,11 +835,11 @@ TEST_F(Slots, MorphLeavesAloneWhatMovesOtherParameters) {
     plugin.SelectSlot(0);
     LoadState(playback, SaveState(plugin));
     TwSettingsMorph morph(plugin);
-    morph.Apply(0.0, 1.0);
-    EXPECT_NEAR(plugin.GetParameter(plugin.multiParameters[0].value.adapter->firstIndex), 0.7, 1e-6);
-    morph.Apply(1.0, 0.0);
-    const auto getRange = [](TestProduct& from) { return from.modulators[0].hostRanges[0][0].Current(); };
-    EXPECT_NEAR(getRange(plugin), 0.2, 1e-6) << "the range of another parameter";
+    for (const double x : {0.0, 1.0}) {
+        morph.Apply(x, 1.0 - x);
+        EXPECT_NEAR(plugin.GetParameter(plugin.multiParameters[0].value.adapter->firstIndex), 0.7, 1e-6);
+        EXPECT_NEAR(plugin.modulators[0].hostRanges[0][0].Current(), 0.2, 1e-6) << "for another parameter";
+    }
     for (int i = 0; i < plugin.GetParameterCount(); ++i)
         if (const double value = plugin.GetParameter(i); std::fabs(value - playback.GetParameter(i)) > 1e-5)
             playback.SetParameter(i, value);
