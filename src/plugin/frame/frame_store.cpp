@@ -204,6 +204,7 @@ bool TwFrame::LoadDefaultSettings() {
         if (!stored) return false;
         ParseHexEncodedItem(*stored, settings, true);
         Store({false, &settings});
+        bypass = false;
         return true;
     } catch (...) {
         SwallowException("TwAudioEffectPluginToAudioPluginAdapter::LoadDefaultSettings");

@@ -197,10 +197,12 @@ TEST_F(State, NewInstancesBeginWithTheDefaultSettings) {
     {
         TestProduct plugin;
         plugin.Set("Volume", 0.25);
+        plugin.bypass = true;
         EXPECT_TRUE(plugin.SetDefaultSettingsToCurrent());
     }
     TestProduct plugin;
     EXPECT_NEAR(plugin.GetParameter(0), 0.25, 1e-9);
+    EXPECT_FALSE(plugin.bypass);
 }
 
 TEST_F(State, BecomesTheDefaultWithoutWhatIsHeldAndPlaysOn) {
