@@ -71,9 +71,9 @@ TwString GetLearnHelp(const TwString& place, const TwString& driver) {
                   "<reference>Learn</reference> activates the learning mode, <reference>Clear & "
                   "Learn</reference> also deletes all associated parameters and then activates the learning "
                   "mode. After that every parameter you touch will be associated to the {1}, including the "
-                  "range you moved. Click a switch twice, and type both ends of a value: a single click or "
-                  "entry has no range, and is not learned, nor is what a MIDI controller moves. Learning "
-                  "mode is then stopped by clicking the {2} button; until then, it moves nothing.",
+                  "range you moved. Click a switch twice, and type both ends of a value, first one that "
+                  "changes it: a single click or entry has no range, and is not learned, nor is what a MIDI "
+                  "controller moves. Clicking the {2} button ends learning; until then, it moves nothing.",
                   place, driver, driver);
 }
 
