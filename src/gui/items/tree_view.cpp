@@ -152,8 +152,10 @@ bool TwTreeControl::OnKey(const TwSystemEvent& event) {
     const int last = GetVisibleCount() - 1, page = geometry_.GetPageCount();
     int row = GetVisibleIndex(selected_);
     switch (event.key) {
+    case TwKeySpace: // starts the host's song where it can do nothing here
+        if (!selected_ || !(HasCheckBox(*selected_) || selected_->HasContents())) return false;
+        [[fallthrough]];
     case TwKeyReturn:
-    case TwKeySpace:
         if (!isDown || !selected_) return true;
         if (event.key == TwKeySpace && HasCheckBox(*selected_))
             ToggleItemCheck(*selected_);

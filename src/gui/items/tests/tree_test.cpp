@@ -99,6 +99,13 @@ TEST_F(Trees, Keys) {
     EXPECT_EQ(Key(TwKeyReturn), "open [r]");
     EXPECT_EQ(Key(TwKeySpace), "open [r]a x ");
     EXPECT_EQ(Key(TwKeyEnd), "select x y [b]");
+    Event space{Event::KeyDown};
+    space.key = TwKeySpace;
+    EXPECT_FALSE(window.DispatchSystemEvent(space)) << "there is nothing to open: it starts the host's song";
+    tree->itemChecks = true;
+    EXPECT_TRUE(window.DispatchSystemEvent(space));
+    EXPECT_EQ(Pump(), "check x y [b]");
+    tree->itemChecks = false;
 
     tree->showRoot = false;
     tree->Actualise();
