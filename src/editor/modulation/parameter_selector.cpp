@@ -17,6 +17,7 @@ std::unique_ptr<TwWindow> SelectParameter(TwWindow& owner, TwParameterTable& par
     }
     if (current >= 0 && current < std::ssize(shown) && !shown[current].IsEmpty())
         list.SetCurrentItem(current);
+    list.FocusNext(); // for the arrow keys
     window->ShowModal(
         [&list, &parameters, shown = std::move(shown), chosen = std::move(chosen)](TwModalValue result) {
             const std::optional<int64_t> item = list.GetCurrentItem();

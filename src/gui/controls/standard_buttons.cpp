@@ -25,6 +25,7 @@ TwOkCancelButtonBar::TwOkCancelButtonBar(TwWindow* window, bool withCancel)
     auto* const bottom = new TwLayoutBottom(window);
     ok->minimalClientSize.y = 20;
     ok->SetEmphasized();
+    ok->SetFocus();
     bottom->AppendControl(ok);
     if (!withCancel) return;
     TwButton* const cancel = CreateStandardButton(window, "cancelbutton", TwStandardButton::Cancel);

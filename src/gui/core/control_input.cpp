@@ -122,7 +122,7 @@ bool TwControl::OnSystemEvent(const TwSystemEvent& event) {
     case TwKeyUp:
     case TwKeyRight:
     case TwKeyDown:
-        if (!window_->focused_ && !window_->owner_) return false; // they move through the host's song
+        if (!window_->focused_) return false; // they move through the host's song
         if (isDown) MoveFocus(event.key == TwKeyRight || event.key == TwKeyDown);
         return true;
     case TwKeyEscape:

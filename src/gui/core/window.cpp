@@ -44,7 +44,6 @@ bool TwWindow::OpenInside(uint32_t hostWindow) {
 
 bool TwWindow::ShowWindow(std::function<void(TwModalValue)> then) {
     LayoutWindow();
-    if (!focused_) FocusNext();
     if (!native_.OpenAsDialog(owner_->native_, GetCaption())) return false;
     then_ = std::move(then);
     comesBack_ = !then_;

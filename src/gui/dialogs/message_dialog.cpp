@@ -27,11 +27,6 @@ public:
             button->SetEmphasized();
             button->SetFocus();
         }
-        if (!GetFocusedControl()) { // else Enter would give the first answer
-            tabStop = true;
-            SetFocus();
-            tabStop = false;
-        }
         auto* const image = new TwStatic(
             this, "Image", question.picture ? question.picture : BitmapContent(TwStdBitmap::Question));
         (new TwLayoutLeft(this))->AppendControl(image);

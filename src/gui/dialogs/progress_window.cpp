@@ -99,6 +99,7 @@ public:
             new TwButton(this, "cancel", TextAndIconContent(Translate("Cancel"), TwStdIcon::Cancel));
         cancel->onClick = [this] { tasks_.Start(ConfirmCancel()); };
         cancel->SetVisible(canCancel_);
+        cancel->SetFocus();
         (new TwLayoutBottom(this))->AppendControl(cancel);
 
         auto* const details = new TwContainer(this, "StatisticsContainer");

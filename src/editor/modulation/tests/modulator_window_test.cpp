@@ -72,6 +72,14 @@ TEST_F(ModulatorWindows, PagesChangeTheModulator) {
     EXPECT_TRUE(Find<TwControl>(editor, "synclength").IsEnabledInTree());
 }
 
+TEST_F(ModulatorWindows, AnArrowRightAfterTheyOpenChangesNothing) {
+    TwSystemEvent right{TwSystemEvent::KeyDown};
+    right.key = TwKeyRight;
+    for (int i = 0; i < 2; ++i) display.Send(right, 1);
+    gui.Pump();
+    EXPECT_EQ(modulator.mode, TwLFO::Normal);
+}
+
 TEST_F(ModulatorWindows, ADragEndsWhenAnotherSoundComes) {
     const auto& slider = Find<TwControlValue>(editor, "Frequency");
     const auto drag = [&](TwSystemEvent::Type type, int distance) {
@@ -286,6 +294,7 @@ TEST_F(ModulatorWindows, TheEnterForAChoiceThatIsReplacedTicksNothing) {
         list.OnChosen.Fire({{nullptr, &list}});
     });
     ASSERT_EQ(display.GetWindowCount(), 3);
+    EXPECT_EQ(editor.GetBlockingWindow()->GetFocusedControl()->GetName(), "tree") << "arrows choose a group";
     LoadState(plugin, preset);
     Do([&] { editor.OnRefresh({{nullptr, nullptr}, plugin.ui.Take()}); });
     TwSystemEvent enter{TwSystemEvent::KeyDown};

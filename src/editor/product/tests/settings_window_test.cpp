@@ -180,6 +180,29 @@ TEST_F(SettingsWindows, FitSmallScreens) {
     EXPECT_EQ(settings->GetSize().y, 768);
 }
 
+TEST_F(SettingsWindows, EnterRightAfterTheyOpenTicksNothing) {
+    const auto press = [&](uint32_t key) {
+        for (const auto type : {TwSystemEvent::KeyDown, TwSystemEvent::KeyUp}) {
+            TwSystemEvent event{type};
+            event.key = key;
+            display.Send(event, display.GetWindowCount() - 1);
+        }
+        gui.Pump();
+    };
+    Open();
+    press(TwKeyReturn);
+    EXPECT_EQ(GetBox(Exchange).GetState(), TwCheckBox::Off);
+    EXPECT_TRUE(plugin.presets.exchangeAddress.IsEmpty());
+    press(TwKeyTab);
+    press(TwKeyReturn);
+    EXPECT_EQ(GetBox(Exchange).GetState(), TwCheckBox::On);
+
+    SurroundWindow surround(*settings, plugin);
+    Do([&] { surround.ShowModal(); });
+    press(TwKeyReturn);
+    EXPECT_TRUE(plugin.surroundChannels[0]);
+}
+
 TEST_F(SettingsWindows, ChannelsOfSurroundAreChosenOneByOne) {
     const Gui::Door door(gui);
     SurroundWindow surround(window, plugin);
