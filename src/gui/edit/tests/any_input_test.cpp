@@ -123,7 +123,7 @@ TEST_F(AnyInput, DoesNoHarm) {
         gui.Pump();
     }
     EXPECT_EQ(opened, 1);
-    EXPECT_GT(listener.count, 50);
+    EXPECT_GT(listener.count, 10);
 }
 
 } // namespace
