@@ -64,7 +64,7 @@ public:
     void SelectRow(int row);
     /// Shows what the file holds now and keeps the selection where it can. All elements from before are gone
     /// when it returns true; then fill the lists again. Call it when the window is activated. The selection
-    /// follows the current preset when others have renamed or moved it, and when another one was loaded.
+    /// follows the current preset when others have renamed or moved it.
     bool Refresh(bool byOthers = true);
     /// The same for the rows alone: other presets may fit now.
     bool RefreshRows();
@@ -97,5 +97,4 @@ private:
     const TwXMLItem* folder_;
     TwList<const TwXMLItem*> rows_;
     int row_ = -1;
-    const TwXMLItem* loaded_; // the current preset, when it was shown last
 };

@@ -353,13 +353,6 @@ TEST_F(Browser, TheMarkFollowsAPresetThatOthersMove) {
     EXPECT_EQ(&browser.GetFolder(), browser.GetRoot().GetSubItems()[2]);
     ASSERT_EQ(browser.GetRow(), 0);
     EXPECT_EQ(browser.GetRows()[0]->GetAttribute("name"), "P2");
-
-    thing.presets.LoadPresetAt(1); // by ">" or MIDI
-    EXPECT_TRUE(browser.Refresh());
-    EXPECT_EQ(Rows(browser), "P1 *P3 ");
-    browser.SelectRow(0);
-    EXPECT_FALSE(browser.Refresh());
-    EXPECT_EQ(browser.GetRow(), 0) << "the user looks at another one";
 }
 
 TEST_F(Browser, WhatSoundsIsTheCurrentPresetAlsoWhenAnotherIsAdded) {
