@@ -222,6 +222,10 @@ private:
     void ReadActivePresets();
 
     void GenerateRandomModulation(const RandomSources& sources);
+    void RequestSteps(int steps, bool byPedal) {
+        comesBack_ = byPedal;
+        loader.RequestSteps(steps);
+    }
     void StepPresetsBy(int channel, int source, double value);
     bool IsStepping(int parameter) const;
     void FollowPresetTriggers();
@@ -250,6 +254,7 @@ private:
     bool keepControllers_ = false;
     std::unique_ptr<TwXMLItem> beforeStep_; // what the last step has replaced
     int wayBack_ = -1;                      // the step that brings it back
+    TwRelaxed<bool> comesBack_;             // with the next step: that of a pedal, not of a button or key
     struct Report {
         bool processing = false, parameters = false;
     } report_;

@@ -42,7 +42,7 @@ void TwFrame::FollowPresetTriggers() {
         trigger.wasPressed = false;
         if (!std::exchange(trigger.wasDown, isDown) && isPressed &&
             !midiControllers.IsTaught(trigger.record.adapter->firstIndex))
-            loader.RequestSteps(&trigger == presetTriggers_ ? -1 : 1);
+            RequestSteps(&trigger == presetTriggers_ ? -1 : 1, false);
     }
 }
 
@@ -153,8 +153,8 @@ void TwFrame::StepPresetsBy(int channel, int source, double value) {
     const bool isLetGo = value < 1.0 / 3, isPressed = before < 2.0 / 3 && value >= 2.0 / 3;
     if (TwMIDISource::IsPedal(source) && !isLetGo && !isPressed) return; // on its way, or only halfway down
     controller.lastValue = value;
-    if (isPressed) loader.RequestSteps(1);
-    if (isLetGo && before >= 1.0 / 3) loader.RequestSteps(-1);
+    if (isPressed) RequestSteps(1, true);
+    if (isLetGo && before >= 1.0 / 3) RequestSteps(-1, true);
 }
 
 /// Whether a parameter steps through presets, by itself or as a multiparameter.
@@ -181,7 +181,7 @@ void TwFrame::ProcessNote(const TwMIDINote& note) {
     else if (presetController.enabled &&
              (presetController.source.Accepts(channel, TwMIDISource::Velocity) ||
               presetController.source.Accepts(channel, TwMIDISource::NoteOnVelocity)))
-        loader.RequestSteps(1);
+        RequestSteps(1, false);
 }
 
 void TwFrame::ProcessAftertouch(int offset, double position, int channel, int key, double pressure) {

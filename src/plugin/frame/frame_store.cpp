@@ -139,7 +139,7 @@ std::unique_ptr<TwXMLItem> TwFrame::SaveSettings() {
 /// one of the wrong polarity, which steps back first.
 void TwFrame::StepPresets(int steps, const TwPresets& all) {
     if (steps == 0) return;
-    if (steps == wayBack_ && beforeStep_ && presetController.enabled)
+    if (steps == wayBack_ && beforeStep_ && comesBack_)
         return LoadPreset(*std::exchange(beforeStep_, {}), true);
     const Leaving leaving(*this);
     std::unique_ptr<TwXMLItem> own = SaveSettings();

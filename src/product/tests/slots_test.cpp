@@ -457,18 +457,20 @@ TEST_F(Slots, KeepThePresetThatAButtonHasSteppedBackToWhileAPedalWasDown) {
 
 // A pedal on "Volume" may have ended the song.
 TEST_F(Slots, SteppingBackBringsThePresetItselfNotWhatItWasTurnedTo) {
-    TestProduct plugin;
-    plugin.offline = true;
-    StoreThreeVolumes(plugin);
-    plugin.presets.LoadPresetAt(0);
-    plugin.Set("Volume", 0.0);
-    for (const auto& [trigger, volume] :
-         {std::pair("Preset trigger - next", 0.2), {"Preset trigger - previous", 0.1}}) {
-        plugin.Set(TwString::Literal(trigger), 1.0);
-        for (int i = 0; i < 2; ++i) plugin.Process(64);
-        EXPECT_NEAR(plugin.GetParameter(0), volume, 1e-3) << trigger;
-        plugin.Set(TwString::Literal(trigger), 0.0);
-        plugin.Process(64);
+    for (const bool hasPedal : {false, true}) {
+        ProductWithPedal plugin;
+        plugin.presetController.enabled = hasPedal;
+        StoreThreeVolumes(plugin);
+        plugin.presets.LoadPresetAt(0);
+        plugin.Set("Volume", 0.0);
+        for (const auto& [trigger, volume] :
+             {std::pair("Preset trigger - next", 0.2), {"Preset trigger - previous", 0.1}}) {
+            plugin.Set(TwString::Literal(trigger), 1.0);
+            for (int i = 0; i < 2; ++i) plugin.Process(64);
+            EXPECT_NEAR(plugin.GetParameter(0), volume, 1e-3) << trigger << hasPedal;
+            plugin.Set(TwString::Literal(trigger), 0.0);
+            plugin.Process(64);
+        }
     }
 }
 
