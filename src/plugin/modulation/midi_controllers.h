@@ -43,13 +43,15 @@ struct TwMIDISource {
     }
     /// For controllers. Whoever teaches a knob also plays, to hear it: keys and their pressure replace no
     /// pedal, and neither replaces a knob. What only comes along with others is taken over when it keeps
-    /// coming alone: the fine half of a knob with 14 bits, 32 numbers higher, that of a velocity (88), and
-    /// the numbers of parameters (98 to 101), which some knobs send around each value.
+    /// coming alone: the fine half of a knob with 14 bits, 32 numbers higher, that of a velocity (88), the
+    /// numbers of parameters (98 to 101), which some knobs send around each value, and the bank (0 and 32)
+    /// that buttons for programs send first.
     bool LearnController(int from, int what) {
         if (IsChannelMode(what)) return false;
         const bool isFineHalf = what >= 32 && what < 64 && number == what - 32 && channel == from;
         const bool isFineVelocity = what == 88, isParameterNumber = what >= 98 && what <= 101;
-        const bool isExtra = (isFineVelocity && learned_ > 0) || (isParameterNumber && learned_ > 1);
+        const bool isExtra = what == 0 || what == 32 || (isFineVelocity && learned_ > 0) ||
+                             (isParameterNumber && learned_ > 1);
         extras_ = learning && (isFineHalf || isExtra) ? extras_ + 1 : 0;
         const bool isWeak = what == Aftertouch || what == NoteOnVelocity || (isFineVelocity && learned_ == 0);
         const int weight = isWeak ? 1 : IsPedal(what) ? 2 : 3;

@@ -487,7 +487,10 @@ TEST_F(Controllers, LearnNothingThatComesAlongWithKeysAndKnobs) {
     expectAfter({64}, 64);
     expectAfter({88, TwMIDISource::NoteOnVelocity}, 64); // keys with fine velocities
     expectAfter({99, 98, 6, 38, 101, 100}, 6);           // a knob with a number of 14 bits
-    expectAfter({100}, 100);                             // one that simply has this number
+    for (const int bank : {0, 32}) Play(0xB0, bank, 1);  // of a button that chooses a program
+    EXPECT_EQ(source.number, 6);
+    expectAfter({100}, 100); // one that simply has this number
+    expectAfter({0}, 0);
     midi.StopLearning();
     source.learning = true;
     expectAfter({88}, 88);
