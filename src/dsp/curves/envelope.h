@@ -8,7 +8,6 @@
 #include <cstdint>
 
 class TwStoreContext;
-class TwXMLItem;
 
 /// What shapes the segment from one point of a curve to the next.
 struct TwEnvelopePointType {

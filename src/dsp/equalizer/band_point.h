@@ -6,7 +6,6 @@
 #include <cstdint>
 
 class TwStoreContext;
-class TwString;
 
 /// One band of the equalizer, and its point in the graph.
 struct BandPoint {

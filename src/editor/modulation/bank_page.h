@@ -8,7 +8,6 @@
 
 class TargetPanel;
 class TwColorBox;
-class TwControlValue;
 class TwScroller;
 
 /// The values that a multiparameter moves through: a column for each bank, with one value for each target.

@@ -10,7 +10,6 @@
 #include <vector>
 
 class TwButton;
-class TwControlValue;
 
 /// What plays a multiparameter: a slider or a dial, and a button for the modes that switch. Either may be
 /// missing. Both tell the host, and follow when it or anybody else moves the multiparameter.

@@ -9,8 +9,6 @@
 
 class MainMenu;
 class TwButton;
-class TwCaptionButton;
-class TwControlValue;
 class TwSelector;
 
 /// What the product adds to the editor of the frame: buttons in the caption, and at the right edge a column

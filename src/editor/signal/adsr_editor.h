@@ -6,7 +6,6 @@
 #include "gui/core/panels.h"
 #include "gui/graphs/envelope_graph.h"
 
-class TwGraphEditor;
 class TwLayoutSwitch;
 class TwSelector;
 

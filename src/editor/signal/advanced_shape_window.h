@@ -7,7 +7,6 @@
 
 #include <functional>
 
-class TwControlValue;
 class TwEnvelopeEditorControl;
 class TwPanel;
 

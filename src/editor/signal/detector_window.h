@@ -7,7 +7,6 @@
 class TwEnvelopeEditorControl;
 class TwEqualizerEditor;
 class TwPanel;
-class TwSwitcher;
 
 /// How a level follower hears and moves. `OnNotify` tells of each change; whoever opened the window
 /// configures the follower then. What the equalizer does is heard already.

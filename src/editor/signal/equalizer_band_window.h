@@ -9,7 +9,6 @@
 class TwButton;
 class TwEqualizerEditor;
 class TwPanel;
-class TwSwitcher;
 
 /// All that can be set for one band of an equalizer. Changes are heard at once.
 class TwEqualizerBandWindow : public EditorWindow {

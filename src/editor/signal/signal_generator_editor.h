@@ -13,7 +13,6 @@ class TwButton;
 class TwContainer;
 class EnvelopeSteps;
 class TwEnvelopeEditor;
-class TwGraphEditor;
 class TwLayoutSwitch;
 class TwMenu;
 class TwSignalGeneratorEditorAdvanced;

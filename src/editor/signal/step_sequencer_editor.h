@@ -5,9 +5,7 @@
 #include "gui/graphs/bar_graph.h"
 #include "gui/presets/preset_bar.h"
 
-class TwControlValue;
 class TwEnvelopeGraph;
-class TwGraphEditor;
 
 /// Edits a sequence of steps in a window.
 ///

@@ -9,7 +9,6 @@
 
 class TwButton;
 class TwEdit;
-class TwContainer;
 class TwMenu;
 
 /// What `TwFileDialog` asks for.

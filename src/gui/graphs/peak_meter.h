@@ -7,7 +7,6 @@
 #include "gui/graphs/axis.h"
 #include "gui/graphs/bar_meter.h"
 
-class TwButton;
 class TwMenu;
 class TwMeterPanel;
 

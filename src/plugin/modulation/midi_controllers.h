@@ -12,8 +12,6 @@
 #include <utility>
 #include <vector>
 
-class TwStoreContext;
-
 /// Which MIDI messages somebody listens to. While `learning` is on, each message that comes is taken over.
 struct TwMIDISource {
     /// Numbers behind those of the controllers.
