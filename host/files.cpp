@@ -46,7 +46,20 @@ Bytes readFile(const fs::path& path) {
     return content;
 }
 
+void checkWritable(const fs::path& path) {
+    std::error_code ignored;
+    const fs::path folder = fs::weakly_canonical(fs::absolute(path)).parent_path();
+    const bool isFolder = fs::is_directory(path, ignored);
+    if (isFolder || !fs::is_directory(folder, ignored))
+        throw Error("Cannot write " + path.string() +
+                    (isFolder ? ": it is a folder." : ": there is no such folder."));
+    const bool exists = fs::exists(path, ignored), isDevice = exists && !fs::is_regular_file(path, ignored);
+    if ((exists && access(path.c_str(), W_OK) != 0) || (!isDevice && access(folder.c_str(), W_OK) != 0))
+        fail("Cannot write", path);
+}
+
 void writeFile(const fs::path& path, const Bytes& content) {
+    checkWritable(path);
     // A device such as /dev/null must be written to, not replaced.
     std::error_code ignored;
     if (fs::exists(path, ignored) && !fs::is_regular_file(path, ignored)) return writeDirectly(path, content);
@@ -57,6 +70,8 @@ void writeFile(const fs::path& path, const Bytes& content) {
     try {
         writeDirectly(part, content);
         waitForDisk(part);
+        if (fs::exists(target, ignored))
+            fs::permissions(part, fs::status(target, ignored).permissions(), ignored);
         std::error_code error;
         fs::rename(part, target, error);
         if (error) throw Error("Cannot write " + path.string() + ": " + error.message() + ".");

@@ -50,7 +50,7 @@ int command(const std::vector<std::string>& arguments, std::string& output) {
     std::ostringstream out, errors;
     const int code = run(arguments, out, errors, false);
     output = out.str() + errors.str();
-    EXPECT_EQ(code == 0, errors.str().empty());
+    EXPECT_EQ(code != 0, errors.str().starts_with("ombrel-host: ")); // notices do not
     return code;
 }
 
@@ -180,7 +180,14 @@ TEST(Command, RendersFilesAndKeepsStates) {
     // The window would open with a new sound and save that.
     EXPECT_EQ(command({kFake, "--window", "--save-state", state}, output), 1);
     EXPECT_NE(output.find("exists already"), std::string::npos) << output;
+    fs::copy_file(state, both);
+    EXPECT_EQ(command({kFake, "--window", "--load-state", both, "--save-state", state}, output), 1);
+    EXPECT_NE(output.find("exists already"), std::string::npos) << output;
+    EXPECT_EQ(command({kFake, "--window", "--save-state", folder}, output), 1);
+    EXPECT_NE(output.find("it is a folder"), std::string::npos) << output;
+    fs::permissions(state, fs::perms(0664));
     writeFile(state, {1, 2, 3});
+    EXPECT_EQ(fs::status(state).permissions(), fs::perms(0664)) << "others of its group may write it";
     EXPECT_EQ(command({kFake, "--load-state", state, "--list"}, output), 1);
     writeFile(state, {}); // many plug-ins take this, and sound like new ones
     EXPECT_EQ(command({kFake, "--load-state", state, "--list"}, output), 1);
