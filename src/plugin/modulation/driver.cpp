@@ -1,6 +1,5 @@
 #include "plugin/modulation/driver.h"
 
-#include "io/store.h"
 #include "plugin/parameter_creation.h"
 
 #include <algorithm>
@@ -244,6 +243,7 @@ void TwModulationDriver::Record(int parameter, double value) {
     const auto record = [&](TwModulationTarget& target) {
         if (target.parameterName.IsEmpty()) target.parameterName = plugin_.GetParameterID(parameter);
         target.Record(value);
+        if (target.placeholder && PlaysBanks()) std::ranges::fill(target.banks, float(value)); // stays there
         target.backup = -1.0; // the user has given it a value of its own
     };
     {

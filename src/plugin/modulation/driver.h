@@ -141,6 +141,8 @@ protected:
     TwRelaxed<bool> learning_;
 
 private:
+    virtual bool PlaysBanks() const { return false; }
+
     /// Values read as those of the first target's parameter.
     class ValueText final : public TwParameterText {
     public:
