@@ -72,8 +72,8 @@ TwPresetManager::Current TwPresetManager::Describe(const TwPresets& presets, con
 }
 
 /// As long as there are as many presets of its name as there were, it is one of these: the one in its folder,
-/// which may have been replaced, or of several the one that sounds as it did. Otherwise it may have got
-/// another name: its sound tells which one of its folder it is.
+/// which may have been replaced, or of several the one that sounds as it did, also in another folder.
+/// Otherwise it may have got another name: its sound tells which one of its folder it is.
 const TwXMLItem* TwPresetManager::Find(const TwXMLItem& root, const Current& current) {
     if (const TwXMLItem* same = current.preset ? FindPresetAgain(root, *current.preset) : nullptr)
         return same;
@@ -96,7 +96,7 @@ const TwXMLItem* TwPresetManager::Find(const TwXMLItem& root, const Current& cur
     for (int i = 0; i < all.Count(); ++i) {
         if (hasAll ? !hasName(all[i]) : !isInItsFolder(all[i])) continue;
         const bool isOther = GetPresetSum(*all[i]) != sum;
-        if (!hasAll && isOther) continue;
+        if (isOther && !(hasAll && isThere(all[i]))) continue;
         const std::tuple distance(hasTwins && isOther, !isThere(all[i]), isOther,
                                   std::abs(GetRowInFolder(*all[i]) - row), std::abs(i - index));
         if (found && distance >= nearest) continue;

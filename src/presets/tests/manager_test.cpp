@@ -416,6 +416,32 @@ TEST_F(Manager, ASongThatGetsANewNameIsNotLastYears) {
     }
 }
 
+// Somebody else opens the project, who has another "Lead", and sends it back.
+TEST_F(Manager, ANamesakeElsewhereIsAnotherPreset) {
+    const auto fill = [&](const char* folder) {
+        thing.value = TwString::Literal(folder);
+        TwXMLItem preset("preset");
+        thing.presets.target.save(preset);
+        preset.SetAttribute("name", "Lead");
+        thing.presets.document->Change([&](TwXMLItem& root) {
+            root.DeleteAllSubItems();
+            TwXMLItem* const added = root.AddSubItem("Directory");
+            added->SetAttribute("Name", thing.value);
+            *added->AddSubItem("preset") = preset;
+            return true;
+        });
+    };
+    fill("Ben");
+    thing.presets.LoadPresetAt(0);
+    TwXMLItem project("slot"), again("slot");
+    thing.presets.target.save(project);
+    fill("Anna");
+    thing.presets.target.load(project);
+    thing.presets.FindCurrentPreset(thing.presets.LoadPresets());
+    thing.presets.target.save(again);
+    EXPECT_EQ(Text(again), Text(project));
+}
+
 // People rename a preset by adding it again and deleting the old one.
 TEST_F(Manager, FindsItsSoundUnderANewNameOrInAnotherFolder) {
     for (const bool isMoved : {false, true}) {
