@@ -376,7 +376,7 @@ void ModulatorPages::AddEnvelopePage() {
     static constexpr Row Gate[] = {
         {Parameter::EnvelopeThresholdOn, "Threshold On", "Threshold On",
          "<name>Threshold On</name> defines the level which, when reached, starts the envelope, thus it "
-         "reacts like a note-on event. Set twice the number: -40 dB for a level of -20 dB."},
+         "reacts like a note-on event. Set twice the number: -40 dB for a level of -20 dB, as a voice has."},
         {Parameter::EnvelopeThresholdOff, "Threshold Off", "Threshold Off",
          "<name>Threshold Off</name> defines the note-off level. Set twice the number: -40 dB for a level of "
          "-20 dB."},
