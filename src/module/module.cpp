@@ -1,7 +1,6 @@
 #include "module/module.h"
 
 #include "core/exception.h"
-#include "core/file.h"
 #include "core/system_path.h"
 #include "io/bundle/global_resources.h"
 #include "io/file_stream.h"

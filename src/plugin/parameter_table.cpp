@@ -5,7 +5,6 @@
 #include "values/parameter_text.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 
 using Adapter = TwAutomationAdapter;

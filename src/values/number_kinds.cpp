@@ -2,7 +2,6 @@
 
 #include "io/xml.h"
 #include "values/signal_shapes.h"
-#include "values/units.h"
 
 #include <cmath>
 

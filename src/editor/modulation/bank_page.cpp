@@ -2,7 +2,6 @@
 
 #include "core/thread.h"
 #include "editor/modulation/target_panel.h"
-#include "editor/parameters/form.h"
 #include "editor/parameters/slider_room.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"

@@ -2,7 +2,6 @@
 
 #include "editor/modulation/parameter_selector.h"
 #include "editor/modulation/target_panel.h"
-#include "editor/parameters/form.h"
 #include "editor/parameters/parameter_value.h"
 #include "editor/parameters/slider_room.h"
 #include "gui/controls/button.h"

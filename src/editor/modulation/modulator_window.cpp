@@ -3,7 +3,6 @@
 #include "core/formatter.h"
 #include "editor/modulation/modulator_pages.h"
 #include "editor/modulation/target_panel.h"
-#include "editor/parameters/form.h"
 #include "gui/controls/scroller.h"
 #include "gui/core/side_layout.h"
 #include "gui/dialogs/message_dialog.h"

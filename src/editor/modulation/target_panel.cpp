@@ -2,7 +2,6 @@
 
 #include "core/formatter.h"
 #include "editor/modulation/parameter_selector.h"
-#include "editor/parameters/form.h"
 #include "editor/parameters/slider_room.h"
 #include "editor/signal/step_sequencer_editor.h"
 #include "gui/controls/button.h"

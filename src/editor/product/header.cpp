@@ -2,7 +2,6 @@
 
 #include "core/exception.h"
 #include "core/thread.h"
-#include "editor/parameters/form.h"
 #include "editor/product/main_menu.h"
 #include "editor/product/morph_window.h"
 #include "editor/product/service_task.h"

@@ -1,7 +1,6 @@
 #include "editor/product/settings_window.h"
 
 #include "core/formatter.h"
-#include "editor/parameters/form.h"
 #include "editor/product/header.h"
 #include "gui/controls/button.h"
 #include "gui/controls/scroller.h"

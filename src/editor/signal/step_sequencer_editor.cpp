@@ -2,7 +2,6 @@
 
 #include "core/random.h"
 #include "dsp/generator/shape_library.h"
-#include "editor/parameters/form.h"
 #include "editor/signal/shape_drawing.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/grid_layout.h"

@@ -1,7 +1,6 @@
 #include "editor/vocoder/band_curves_window.h"
 
 #include "editor/parameters/edited_parameters.h"
-#include "editor/parameters/form.h"
 #include "editor/signal/step_sequencer_editor.h"
 #include "gui/controls/button.h"
 #include "gui/controls/standard_buttons.h"

@@ -1,6 +1,5 @@
 #include "editor/vocoder/band_matrix_window.h"
 
-#include "editor/parameters/form.h"
 #include "gui/controls/check_grid.h"
 #include "gui/controls/standard_buttons.h"
 #include "gui/core/style.h"

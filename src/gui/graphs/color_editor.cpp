@@ -3,7 +3,6 @@
 #include "gui/core/caption_button.h"
 #include "gui/core/grid_layout.h"
 #include "gui/core/side_layout.h"
-#include "gui/core/style.h"
 #include "gui/edit/edit.h"
 #include "gui/graphs/color_button.h"
 #include "gui/raster/shades.h"

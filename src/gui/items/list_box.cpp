@@ -5,8 +5,6 @@
 #include "gui/core/styled_drawer.h"
 #include "io/xml.h"
 
-#include <algorithm>
-
 TwListBox::TwListBox(TwControl* parent, const TwString& name)
     : TwControl(parent, name), itemHeight(GetStyle().GetMetric(TwStyleMetric::ListItemHeight)) {
     pressedLook = false;
