@@ -35,7 +35,7 @@ void Product::Store(const TwStoreContext& context) {
     if (!context.saving) {
         SetUpsamplingFactor(factor);
         currentSlot_ = current = std::clamp(current, 0, SlotCount - 1);
-        beforeRandomize_.reset();
+        for (auto& before : beforeRandomize_) before.reset();
     }
     for (int i = 0; i < SlotCount; ++i) {
         if (i == current) continue; // that is the live one
@@ -180,8 +180,7 @@ void Product::Randomize(Randomness randomness) {
     const RandomSources sources = ReadRandomSources();
     const SettingsAccess access(*this, SettingsAccess::Editing); // others may come before or after
     const Leaving leaving(*this);
-    beforeRandomize_ = SaveSettings();
-    randomizedSlot_ = currentSlot_;
+    beforeRandomize_[currentSlot_] = SaveSettings();
     MakeRandom(randomness, sources);
 }
 
@@ -199,9 +198,10 @@ void Product::MakeRandom(Randomness randomness, const RandomSources& sources) {
 
 void Product::UndoRandomize() {
     const SettingsAccess access(*this, SettingsAccess::Reading);
-    if (!beforeRandomize_ || randomizedSlot_ != currentSlot_) return;
+    std::unique_ptr<TwXMLItem>& before = beforeRandomize_[currentSlot_];
+    if (!before) return;
     const Leaving leaving(*this);
-    LoadPreset(*std::exchange(beforeRandomize_, SaveSettings()), true);
+    LoadPreset(*std::exchange(before, SaveSettings()), true);
 }
 
 void Product::RandomizeBank(TwMultiParameter& multiParameter, int bank) {
