@@ -59,17 +59,14 @@ bool TwMIDIProcessor::ProcessMIDIEvent(int offset, const uint8_t* message) {
         const int channel = message[0] & 0x0F, data1 = message[1] & 0x7F, data2 = message[2] & 0x7F;
         switch (message[0] & 0xF0) {
         case 0x80:
-        case 0x90: {
-            TwMIDINote note;
-            note.offset = offset;
-            note.position = position;
-            note.channel = channel;
-            note.key = data1;
-            note.velocity = std::max(data2 - 1, 0) / 127.0;
-            note.on = (message[0] & 0xF0) == 0x90 && data2 != 0;
-            ProcessNotePerform(note);
+        case 0x90:
+            ProcessNotePerform({.offset = offset,
+                                .position = position,
+                                .channel = uint8_t(channel),
+                                .key = uint8_t(data1),
+                                .velocity = std::max(data2 - 1, 0) / 127.0,
+                                .on = (message[0] & 0xF0) == 0x90 && data2 != 0});
             return true;
-        }
         case 0xA0: ProcessAftertouch(offset, position, channel, data1, data2 / 127.0); return true;
         case 0xB0: return ProcessMIDIController(offset, position, channel, data1, data2 / 127.0);
         case 0xC0: ProcessProgramChange(offset, position, channel, data1); return false;
@@ -113,15 +110,13 @@ void TwMIDIProcessor::ProcessNotePerform(TwMIDINote note) {
 }
 
 void TwMIDIProcessor::EndNote(int offset, double position, int channel, int key) {
-    TwMIDINote note;
-    note.offset = offset;
-    note.position = position;
-    note.channel = channel;
-    note.key = key;
-    note.late = true;
-    note.keyCount = --on[channel][key];
-    note.channelCount = --channelCount[channel];
-    ProcessNote(note);
+    ProcessNote({.offset = offset,
+                 .position = position,
+                 .channel = uint8_t(channel),
+                 .key = uint8_t(key),
+                 .keyCount = --on[channel][key],
+                 .channelCount = --channelCount[channel],
+                 .late = true});
 }
 
 void TwMIDIProcessor::ProcessAllNotesOff(int offset, double position) {

@@ -163,7 +163,7 @@ TEST(Thread, startsWhereOnlyIdleTimeIsAllowed) {
         syscall(SYS_setresuid, 65534, 65534, 65534); // called directly, it changes this thread alone
         const sched_param none{};
         ASSERT_EQ(sched_setscheduler(0, SCHED_IDLE, &none), 0);
-        ASSERT_EQ(setpriority(PRIO_PROCESS, 0, 15), 0);
+        ASSERT_EQ(setpriority(PRIO_PROCESS, 0, 19), 0);
         Thread thread;
         std::atomic<bool> stop = false;
         started = thread.start([&] { stop.wait(false); });
