@@ -117,6 +117,8 @@ const TwXMLItem* TwPresetManager::FindCurrentPreset(const TwPresets& presets) {
         found = presets == current.lacking ? nullptr : Find(*presets, current);
     Current next = found ? Describe(presets, *found) : current;
     if (!found) next.lacking = presets;
+    if (!current.mark.name.IsEmpty()) // copies that come later may stay alone
+        next.mark.namesakes = std::min(next.mark.namesakes, current.mark.namesakes);
     const platform::LockGuard guard(lock_);
     if (GetCurrent().mark == current.mark) SetCurrent(next); // else another one was loaded meanwhile
     return found || current.preset ? found : inPlace;        // the file that has it may come back

@@ -442,6 +442,29 @@ TEST_F(Manager, ANamesakeElsewhereIsAnotherPreset) {
     EXPECT_EQ(Text(again), Text(project));
 }
 
+// By "Export" and "Import", which leaves two of them for a while.
+TEST_F(Manager, FindsItsSoundInAFolderThatWasCopied) {
+    const auto addFolder = [&](const char* name) {
+        thing.presets.document->Change([&](TwXMLItem& root) {
+            TwXMLItem* const folder = root.AddSubItem("Directory");
+            if (root.GetSubItems().Count() > 1) *folder = *root.GetSubItems()[0];
+            folder->SetAttribute("Name", TwString::Literal(name));
+            return true;
+        });
+    };
+    const auto find = [&] { return thing.presets.FindCurrentPreset(thing.presets.LoadPresets()); };
+    addFolder("Robots");
+    for (const char* value : {"Tin", "Giant"}) {
+        thing.value = TwString::Literal(value);
+        thing.presets.AddPreset(*thing.presets.LoadPresets()->GetSubItems()[0], thing.value);
+    }
+    addFolder("Mine");
+    ASSERT_TRUE(find());
+    thing.presets.document->Change([](TwXMLItem& root) { return root.DeleteSubItemAt(0), true; });
+    ASSERT_TRUE(find());
+    EXPECT_EQ(find()->GetAttribute("name"), "Giant");
+}
+
 // People rename a preset by adding it again and deleting the old one.
 TEST_F(Manager, FindsItsSoundUnderANewNameOrInAnotherFolder) {
     for (const bool isMoved : {false, true}) {
