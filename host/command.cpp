@@ -130,7 +130,7 @@ Session readSession(const std::vector<Parameter>& parameters, const Options& opt
     session.midi = options.midi;
     session.start.position = options.position;
     if (!options.midiFile.empty()) {
-        const MidiSong song = readMidiFile(options.midiFile);
+        const MidiSong song = readMidiFile(options.midiFile, options.tempo.value_or(120));
         session.midi.insert(session.midi.end(), song.events.begin(), song.events.end());
         session.start.tempo = song.tempo.value_or(session.start.tempo);
     }
@@ -162,7 +162,8 @@ void renderFile(HostedPlugin& plugin, const Session& session, const Options& opt
     if (rest >= 0.05)
         errors << "The carrier ended " << decimals(rest, 1)
                << " s before the modulator, and so did what a vocoder says.\n"
-                  "To make it longer: sox OLD.wav NEW.wav repeat 1\n";
+                  "To make it longer: sox OLD.wav NEW.wav repeat "
+               << (session.modulator.frames() - 1) / session.carrier.frames() << "\n";
     if (clipped)
         errors << "Samples too loud for the file, which were cut: " << clipped
                << "; --format float keeps them.\n";

@@ -76,7 +76,7 @@ void readTrack(Reader track, std::vector<TickEvent>& events) {
     }
 }
 
-MidiSong readSong(const Bytes& file) {
+MidiSong readSong(const Bytes& file, double tempo) {
     Reader all(file.data(), file.size());
     if (all.number(4) != 0x4D546864) throw Error("not a MIDI file"); // "MThd"
     Reader head = all.piece(all.number(4));
@@ -97,7 +97,7 @@ MidiSong readSong(const Bytes& file) {
     if (parts <= 0) throw Error("damaged");
 
     MidiSong song;
-    double seconds = 0, tickLength = film ? 1 / parts : 0.5 / parts;
+    double seconds = 0, tickLength = film ? 1 / parts : 60 / tempo / parts;
     uint64_t tick = 0;
     for (const TickEvent& event : events) {
         seconds += double(event.tick - tick) * tickLength;
@@ -114,10 +114,10 @@ MidiSong readSong(const Bytes& file) {
 
 } // namespace
 
-MidiSong readMidiFile(const std::filesystem::path& path) {
+MidiSong readMidiFile(const std::filesystem::path& path, double tempo) {
     const Bytes file = readFile(path);
     try {
-        return readSong(file);
+        return readSong(file, tempo);
     } catch (const Error& error) {
         throw Error(path.string() + " cannot be read as a MIDI file (" + error.what() + ").");
     }

@@ -21,6 +21,7 @@ struct MidiSong {
 };
 
 /// Reads the channel messages of all tracks at the times that the file's tempo changes give them.
-MidiSong readMidiFile(const std::filesystem::path& path);
+/// Until the first of them, it is `tempo`.
+MidiSong readMidiFile(const std::filesystem::path& path, double tempo = 120);
 
 } // namespace host

@@ -114,6 +114,10 @@ TEST(MidiFile, MergesTracksAndFollowsTempo) {
         EXPECT_EQ(song.events[i].message, expected[i].second);
     }
 
+    writeFile(folder / "b.mid", bytesOf({"MThd\0\0\0\6\0\0\0\1\0\x60MTrk\0\0\0\4\x60\x93\x3C\x64", 26}));
+    const MidiSong plain = readMidiFile(folder / "b.mid", 60);
+    EXPECT_EQ(plain.events.at(0).seconds, 1) << "a clip without a tempo of its own";
+
     // Cut off anywhere it is a shorter song or an error, never a crash.
     const Bytes good = readFile(folder / "a.mid");
     int refused = 0;

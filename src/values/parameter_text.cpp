@@ -123,6 +123,7 @@ TwString ReadTypedNumber(const TwString& text, const TwString& least, const TwSt
         if (isDigit(i) && !isDigit(i - 1) && !(i > 0 && isParted(i - 1))) first = i;
         int digits = 0;
         while (isDigit(i + 1 + digits)) ++digits;
+        if (typed[i] == u' ' && i > 0 && (typed[i - 1] == u'-' || typed[i - 1] == u'+')) continue;
         if (hasThousands && isParted(i) && digits == 3 && typed[first] != u'0') continue;
         read.AppendChar(typed[i] == u',' && digits > 0 ? u'.' : typed[i]);
     }

@@ -23,7 +23,7 @@ BandMatrixWindow::BandMatrixWindow(TwWindow& owner, OmbrelAudioEffectPlugin& eff
                   "shown.<p>Set <control>Bands</control> before you draw: with fewer bands, the points of "
                   "the others no longer count, and the sound can vanish. Presets with a number in their "
                   "name are made for that many bands: with half of them, nothing is heard. "
-                  "<control>Reset</control> brings back the diagonal."));
+                  "<control>Reset</control> brings back the diagonal of the bands that are on."));
     TwOkCancelButtonBar(this, false);
 
     AddCaptionButton("Reset", MakeLabel("Reset")).OnClick.Connect<&BandMatrixWindow::OnReset>(this);
