@@ -10,7 +10,6 @@
 #include <cstring>
 #include <functional>
 #include <future>
-#include <numeric>
 #include <random>
 #include <thread>
 
@@ -184,10 +183,13 @@ TEST_F(Vst2Host, HearsOfChangedParametersUnlessItReadsThemAgain) {
     expectReports({});
     void* state = nullptr;
     const intptr_t size = Call(effGetChunk, 0, 0, &state);
-    EXPECT_TRUE(Call(effSetChunk, 0, size, state));
-    std::vector<int> all(GainPlugin::ParameterCount);
-    std::iota(all.begin(), all.end(), 0);
-    expectReports(all); // it may have read them since, or not
+    for (const bool reads : {false, true}) {
+        plugin.SetParameter(GainPlugin::Gain, 0.25);
+        expectReports({GainPlugin::Gain});
+        EXPECT_TRUE(Call(effSetChunk, 0, size, state));
+        if (reads) effect->getParameter(effect, GainPlugin::Gain);
+        expectReports(reads ? std::vector<int>() : std::vector<int>{GainPlugin::Gain});
+    }
     readsAgain = true;
     plugin.SetParameter(GainPlugin::Gain, 0.25);
     expectReports({});
