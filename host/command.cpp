@@ -163,7 +163,7 @@ void renderFile(HostedPlugin& plugin, const Session& session, const Options& opt
         errors << "The carrier ended " << decimals(rest, 1)
                << " s before the modulator, and so did what a vocoder says.\n"
                   "To make it longer: sox OLD.wav NEW.wav repeat "
-               << (session.modulator.frames() - 1) / session.carrier.frames() << "\n";
+               << (session.modulator.frames() - 1) / std::max<size_t>(session.carrier.frames(), 1) << "\n";
     if (clipped)
         errors << "Samples too loud for the file, which were cut: " << clipped
                << "; --format float keeps them.\n";

@@ -169,6 +169,9 @@ TEST(Command, RendersFilesAndKeepsStates) {
     writeWav(modulator, {44100, {std::vector<float>(5000 + 44100, 0.5f)}}, SampleFormat::int16);
     EXPECT_EQ(command({kFake, carrier, modulator, "-o", result}, output), 0);
     EXPECT_NE(output.find("carrier ended 1.0 s before"), std::string::npos) << output;
+    EXPECT_NE(output.find("repeat 9\n"), std::string::npos) << output;
+    writeWav(result, {44100, {{}}}, SampleFormat::int16);
+    EXPECT_EQ(command({kFake, result, modulator, "-o", folder / "silent.wav"}, output), 0);
 
     EXPECT_EQ(command({kFake, carrier, modulator, "-o", folder / "." / "modulator.wav"}, output), 1);
     EXPECT_EQ(command({kFake, carrier, modulator, "-o", result, "--save-state", modulator}, output), 1);
