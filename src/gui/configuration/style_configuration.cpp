@@ -45,12 +45,10 @@ TwContent ShowColorPreset(const TwXMLItem& preset, const TwControl& list) {
 }
 
 TwFileQuestion AskForDefinition(const char* title, bool saves) {
-    TwFileQuestion question;
-    question.title = Translate(TwString::Literal(title));
-    question.name = "BaseStyleLoadDialog";
-    question.saves = saves;
-    question.types.push_back({Translate("Style definition files"), "twrf"});
-    return question;
+    return {.title = Translate(TwString::Literal(title)),
+            .name = "BaseStyleLoadDialog",
+            .saves = saves,
+            .types = {{Translate("Style definition files"), "twrf"}}};
 }
 
 } // namespace
