@@ -74,8 +74,11 @@ Sound render(HostedPlugin& plugin, const Session& session,
         if (inputs.size() > 1) inputs[1].fill(modulator, start, blockSize);
 
         const double seconds = double(start) / rate;
-        for (const Automation& automation : session.automation)
-            plugin.automate(automation.parameter, automation.at(seconds));
+        for (const Automation& automation : session.automation) { // settings that come later have their own
+            const double value = automation.at(seconds);
+            if (start == 0 || value != automation.at(double(start - size_t(blockSize)) / rate))
+                plugin.automate(automation.parameter, value);
+        }
         for (; midi != session.midi.end(); ++midi) {
             const auto offset = std::llround((midi->seconds - seconds) * rate);
             if (offset >= block.frames) break;

@@ -119,6 +119,10 @@ TEST_P(Hosted, AutomatesParameters) {
     const Sound result = render(*plugin, session);
     const float expected[] = {0.5f, 0.5f, 0.75f, 1};
     for (int i = 0; i < 400; ++i) ASSERT_NEAR(result.channels[0][i], expected[i / 100], 1e-6) << i;
+    log.changes.clear();
+    session.automation = {{FakeGain::kGain, {{0, 0.5}}}};
+    render(*plugin, session);
+    EXPECT_EQ(log.changes.size(), 1u) << "settings that come later have values of their own";
 }
 
 TEST_P(Hosted, ChoosesArrangements) {

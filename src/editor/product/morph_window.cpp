@@ -156,7 +156,8 @@ TwTask<> MorphSettings(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin) {
     MorphWindow window(owner, plugin);
     const TwModalValue result = co_await ShowAndWait(window);
     const int slot = plugin.GetCurrentSlot();
-    if (result != TwModalValue::Ok || slot >= MorphedSlots || plugin.GetArrivals() != begun) co_return;
+    if (result != TwModalValue::Ok || !window.replaced || slot >= MorphedSlots) co_return;
+    if (plugin.GetArrivals() != begun) co_return;
     const TwMessage question = MarkupContent(
         Format(Translate("Preset {0} is currently selected, which means that the changes you have made using "
                          "ABCD morphing will replace it. ABCD morphing uses presets A, B, C and D, so next "
@@ -171,5 +172,5 @@ TwTask<> MorphSettings(TwWindow& owner, TwTarnwellAudioEffectPlugin& plugin) {
     if (plugin.GetArrivals().loaded != begun.loaded) co_return;
     plugin.ReplaceSlot(MorphedSlots, *blend); // a song may have chosen any slot meanwhile
     if (plugin.GetCurrentSlot() == slot) plugin.MoveToSlot(MorphedSlots);
-    if (window.replaced) plugin.ReplaceSlot(slot, *window.replaced);
+    plugin.ReplaceSlot(slot, *window.replaced);
 }

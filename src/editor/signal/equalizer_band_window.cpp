@@ -249,10 +249,7 @@ TwTask<> TwEqualizerBandWindow::Paste() {
 }
 
 TwTask<> TwEqualizerBandWindow::LoadOrSave(bool saves) {
-    TwFileQuestion question;
-    question.title = saves ? Translate("Save") : Translate("Load");
-    question.name = "EqBandio";
-    question.saves = saves;
+    TwFileQuestion question{.title = Translate(saves ? "Save" : "Load"), .name = "EqBandio", .saves = saves};
     question.types.push_back({Translate("Equalizer band"), "tweqb"});
     const std::optional<TwString> path = co_await AskForFile(*this, std::move(question));
     if (!path) co_return;

@@ -49,9 +49,7 @@ TwTask<TwString> LoadAndUse(TwWindow& owner, TwString path, UseSample use) {
 } // namespace
 
 TwTask<> ChooseSample(TwWindow& owner, TwString title, UseSample use) {
-    TwFileQuestion question;
-    question.title = title;
-    question.name = "AudioFileAnalysis";
+    TwFileQuestion question{.title = title, .name = "AudioFileAnalysis"};
     question.types.push_back({Translate("Audio files"), "wav;mp3;flac"});
     const std::optional<TwString> path = co_await AskForFile(owner, std::move(question));
     if (!path) co_return;

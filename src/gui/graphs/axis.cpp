@@ -55,8 +55,7 @@ TwAxis TwAxis::Decibels(double minimum, double maximum, int step, bool withUnit)
 }
 
 TwAxis TwAxis::Volume(int maximum) {
-    TwAxis axis;
-    axis.hasOwnGrid = true;
+    TwAxis axis{{}, true};
     axis.ticks.push_back({0, Translate("silence"), {}});
     for (int i = -120; i <= maximum; i += 6)
         axis.ticks.push_back({std::sqrt(std::pow(10, (i - maximum) * 0.05)), Format("{0} dB", i), {}});
@@ -70,8 +69,7 @@ TwAxis TwAxis::LogFrequency(double minimum, double maximum) {
         int parts; // up to the next one
     } Steps[] = {{20, "20", 3},   {50, "50", 5},   {100, "100", 1}, {200, "200", 3},   {500, "500", 5},
                  {1000, "1k", 1}, {2000, "2k", 3}, {5000, "5k", 5}, {10000, "10k", 1}, {20000, "20k", 1}};
-    TwAxis axis;
-    axis.hasOwnGrid = true;
+    TwAxis axis{{}, true};
     const TwInterval range{minimum, maximum};
     for (const auto& step : Steps) {
         const double logarithm = std::log10(step.frequency);

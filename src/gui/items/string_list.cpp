@@ -79,8 +79,7 @@ void TwStringListBoxWithTree::SetCurrentItem(int64_t data) {
 
 std::optional<int64_t> TwStringListBoxWithTree::GetCurrentItem() const {
     const TwItem* const item = GetList().GetFocusedItem();
-    if (!item) return {};
-    return static_cast<const StringItem*>(item)->data;
+    return item ? std::optional(static_cast<const StringItem*>(item)->data) : std::nullopt;
 }
 
 TwStringListBoxWithTreeWindow::TwStringListBoxWithTreeWindow(TwWindow& owner, const TwString& name,

@@ -242,9 +242,8 @@ TwTask<> TwPresetWindow::Run(TwPresetCommand command) {
             const bool isSure = co_await AskQuestion(*this, request->text);
             if (!isSure) co_return;
         } else if (request->question == TwPresetRequest::Text) {
-            TwTextQuestion question;
-            question.prompt = TwContentData::FromText(request->text, TwTextMiddle);
-            question.text = request->initial;
+            const TwTextQuestion question{TwContentData::FromText(request->text, TwTextMiddle),
+                                          request->initial};
             answer = co_await AskForText(*this, question);
         } else if (request->question != TwPresetRequest::None) {
             TwFileQuestion question;

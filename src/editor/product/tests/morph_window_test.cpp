@@ -109,6 +109,8 @@ TEST_F(Morphing, AProjectThatTheHostLoadsMeanwhileStays) {
         plugin.SelectSlot(0);
     }
     Open();
+    display.Click(Right, Top, 1);
+    instance.Pump();
     Accept([&] { LoadState(plugin, state); });
     EXPECT_EQ(plugin.GetCurrentSlot(), 0);
     EXPECT_NEAR(GetVolume(), 0.6, 1e-6);
@@ -142,12 +144,16 @@ TEST_F(Morphing, AnUntouchedPadLeavesEverythingAsItIs) {
     display.Click(CancelX, ButtonY, 1);
     instance.Pump();
     EXPECT_NEAR(GetVolume(), 0.8, 1e-6);
+    plugin.SelectSlot(4);
+    plugin.Set("Volume", 0.3);
+    plugin.SelectSlot(0);
     Open();
-    Accept();
-    for (const int slot : {4, 0}) {
-        plugin.SelectSlot(slot);
-        EXPECT_NEAR(GetVolume(), 0.8, 1e-6) << slot;
-    }
+    display.Click(OkX, ButtonY, 1);
+    instance.Pump();
+    EXPECT_EQ(display.GetWindowCount(), 1) << "there is nothing to ask about";
+    EXPECT_NEAR(GetVolume(), 0.8, 1e-6);
+    plugin.SelectSlot(4);
+    EXPECT_NEAR(GetVolume(), 0.3, 1e-6);
 }
 
 TEST_F(Morphing, WhenTheHostHidesTheEditorTheSettingsComeBack) {

@@ -211,6 +211,10 @@ TEST_F(FileDialogs, TypedPathsLeadToFolders) {
     EXPECT_EQ(path.GetText(), At("Ballads/Slow"));
     enter(At("Ballads/../Choirs"));
     EXPECT_EQ(path.GetText(), At("Choirs"));
+    enter(At("notes.txt")); // copied from a file manager
+    EXPECT_EQ(path.GetText(), root);
+    EXPECT_EQ(dialog.GetFilePath(), At("notes.txt"));
+    enter(At("Choirs"));
     Click(dialog, "2"); // home becomes the root
     gui.events.ProcessEvents();
     enter(At("Choirs"));
