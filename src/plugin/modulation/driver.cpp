@@ -123,6 +123,7 @@ void TwModulationDriver::RestoreModulated() {
     const Access access(*this);
     for (TwModulationDriver* driver : modulation_.drivers)
         for (TwModulationTarget& target : driver->targets) GiveBack(target);
+    UpdateItemRanges(); // some may be this one's
 }
 
 void TwModulationDriver::InsertTarget(int index, TwModulationTarget target) {
