@@ -91,16 +91,12 @@ enum EffectOpcode : int32_t {
     effGetVendorString = 47,
     effGetProductString = 48,
     effGetVendorVersion = 49,
-    effVendorSpecific = 50,
     effCanDo = 51,
     effGetTailSize = 52,
     effGetParameterProperties = 56,
     effGetVstVersion = 58,
     effEditKeyDown = 59, // index: character, value: key code, opt: modifiers
     effEditKeyUp = 60,
-    effSetEditKnobMode = 61,
-    effBeginSetProgram = 67,
-    effEndSetProgram = 68,
     effGetSpeakerArrangement = 69, // value: where the inputs go, ptr: where the outputs go
     effStartProcess = 71,
     effStopProcess = 72,

@@ -127,7 +127,6 @@ private:
         const std::thread::id here = std::this_thread::get_id();
         return mainThread_ == here && processingThread_ != here;
     }
-    void AwaitEndOfBlock();
     void SendWaitingReports(Vst::IParameterChanges& changes);
     void RenewReports();
 
@@ -151,8 +150,6 @@ private:
     /// that others report, such as modulators, wait here for the next block.
     std::atomic<std::thread::id> mainThread_;
     std::atomic<std::thread::id> processingThread_; // during a block; some hosts render on the main one
-    std::atomic<uint32_t> block_ = 1;               // the number of the next one
-    uint32_t awaitedBlock_ = 1;                     // the last one that was waited for
     struct WaitingReport {
         TwRelaxed<double> value;
         std::atomic<bool> waiting = false;

@@ -17,7 +17,7 @@ static bool BringProgramChange(IEventList& events) {
 
 tresult TwAudioPluginVST3Adapter::process(ProcessData* data) {
     if (!data) return kInvalidArgument;
-    processingThread_ = std::this_thread::get_id();
+    audioThread_ = processingThread_ = std::this_thread::get_id();
     Guarded("TwAudioPluginVST3Adapter::process", [&] {
         plugin->offline = data->processMode == kOffline;
         if (data->inputParameterChanges)
@@ -36,7 +36,6 @@ tresult TwAudioPluginVST3Adapter::process(ProcessData* data) {
     });
     processingThread_ = std::thread::id();
     ++block_;
-    if (mainThread_ == std::this_thread::get_id()) awaitedBlock_ = block_; // it cannot wait for itself
     return kResultOk;
 }
 
