@@ -44,8 +44,7 @@ void TwPresetManager::StoreCurrentPresetIndex(const TwStoreContext& context) {
 }
 
 bool TwPresetManager::Fits(const TwXMLItem& preset) const {
-    if (target.named && !preset.FindAttribute("name")) return false;
-    return !target.fits || target.fits(preset);
+    return (!target.named || preset.FindAttribute("name")) && (!target.fits || target.fits(preset));
 }
 
 TwPresetManager::Current TwPresetManager::GetCurrent() {

@@ -89,8 +89,7 @@ double TwMultiParameter::GetBankValue(const TwModulationTarget& target, double x
 }
 
 bool TwMultiParameter::IsOn() const {
-    if (mode != Switch) return false;
-    return switching_ ? direction_ > 0.0 : position_ >= 0.5;
+    return mode == Switch && (switching_ ? direction_ > 0.0 : position_ >= 0.5);
 }
 
 bool TwMultiParameter::UpdateSwitch() {
