@@ -246,16 +246,17 @@ void MIDIWindow::AddSource(TwPanel* panel, const Section* section) {
                         "counts.",
                         LinkAsItIs<TwValueMIDINote>(&number), "Controller");
     else
-        AddSwitcher(panel, "Controller",
-                    "<name>Controller</name> defines the source controller. Knobs without ends must send "
-                    "absolute values, from 0 to 127, not steps up and down. Let knobs send controllers "
-                    "(CC), not NRPN: with that, all count as 6.<p>Buttons must send 127 when pressed and 0 "
-                    "when let go: if they always send the same, only the first press counts. A button that "
-                    "may be held while another letter comes should be controller 64, 66, 67 or 69: what "
-                    "others hold is still on when the first letter comes back.<p>A pitch-bend goes back to "
-                    "its middle when another letter comes. That of a fader stays: leave it away from the "
-                    "middle until <reference>Learn</reference> is off.",
-                    LinkAsItIs<TwValueList>(&number, sourceNames_));
+        AddSwitcher(
+            panel, "Controller",
+            "<name>Controller</name> defines the source controller. Knobs without ends must send absolute "
+            "values, from 0 to 127, not steps up and down. Let knobs send controllers (CC), not NRPN: with "
+            "that, all count as 6.<p>Buttons must send 127 when pressed and 0 when let go: if they always "
+            "send the same, only the first press counts. Pads belong below <reference>Notes</reference>. A "
+            "button that may be held while another letter comes should be controller 64, 66, 67 or 69: what "
+            "others hold is still on when the first letter comes back.<p>A pitch-bend goes back to its "
+            "middle when another letter comes. That of a fader stays: leave it away from the middle until "
+            "<reference>Learn</reference> is off.",
+            LinkAsItIs<TwValueList>(&number, sourceNames_));
 }
 
 TwControlValue* MIDIWindow::AddTracker(TwPanel* panel, Section& section, const TwString& name,

@@ -210,7 +210,8 @@ void ModulatorPages::AddNormalPage() {
         AddValue(speed,
                  {Parameter::Frequency, "Frequency", "Frequency",
                   "<name>Frequency</name> defines the modulation speed. For more than 1 Hz, switch on "
-                  "<reference>High-speed</reference>: 0.6 Hz then means 6 Hz."},
+                  "<reference>High-speed</reference>: 0.6 Hz then means 6 Hz. While "
+                  "<reference>Synchronization</reference> is on, <reference>Length</reference> counts."},
                  NewScale<TwValueFrequency>(modulator_.parameters[Parameter::Frequency]));
     frequency->minimalClientSize.x = 250;
     TwCheckBox* const highSpeed =

@@ -32,7 +32,7 @@ ModulatorWindow::ModulatorWindow(TwWindow& owner, TwFrame& frame, int index)
         *targets_, "RestoreWhenDisabled", MakeLabel("Restore when disabled"), &modulator_.restoreWhenDisabled,
         "<name>Restore when disabled button</name> makes the modulator restore the original parameter values "
         "when disabled by automation or modulation. Otherwise a rhythm on <reference>Volume</reference> may "
-        "end in silence. When you disable it yourself, it always does.");
+        "end in silence. When you disable it yourself, they always come back.");
 
     auto* const row = new TwLayoutHorizontal(this);
     row->AppendControl(pages_);
