@@ -65,8 +65,7 @@ const Row rows[] = {
      "<name>LR encoding</name> exchanges the standard side-chain input for the input stereo - the left "
      "channel becomes the carrier, the right channel the modulator. The first presets and mostly a click on "
      "<reference>Random</reference> switch it off, so switch it on again afterwards. Your own bring it as "
-     "you "
-     "have saved them: switch it off where the voice comes through the side chain."},
+     "you have saved them: switch it off where the voice comes through the side chain."},
     {Group, "", "Effects", 0, 1, 0, Linear, nullptr, "", false, false,
      "<name>Effects panel</name> contains parameters of some effects performed by the vocoder."},
     {Float, "Whitening", "Whitening", 0, 1, 0, Linear, &PercentParameterText, "", true, true,
@@ -75,7 +74,7 @@ const Row rows[] = {
      "sound. It also evens the level of pure tones, such as the feedback of a guitar: without it, one can "
      "become extremely loud when the voice meets its pitch. Hum and hiss of the carrier rise, too, and speak "
      "while nobody plays: a noise gate before the plug-in helps. Sounds that stand to one side move towards "
-     "the middle."},
+     "the middle. Above 95 %, short bass notes can begin with a loud click."},
     {Float, "FormantShift", "Formant shift", -12, 12, 0, Linear, &SemitonesParameterText, "", true, true,
      "<name>Formant shift</name> lets you manually alter the formant information, which generally results in "
      "no pitch shifting. Higher values sound like a smaller speaker, lower ones like a bigger one. Most of a "

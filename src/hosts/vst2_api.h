@@ -62,9 +62,6 @@ struct AEffect {
 enum EffectOpcode : int32_t {
     effOpen = 0,
     effClose = 1,
-    effSetProgram = 2,
-    effGetProgram = 3,
-    effSetProgramName = 4,
     effGetProgramName = 5,
     effGetParamLabel = 6,
     effGetParamDisplay = 7,
@@ -81,12 +78,10 @@ enum EffectOpcode : int32_t {
     effProcessEvents = 25,
     effCanBeAutomated = 26,
     effString2Parameter = 27,
-    effGetProgramNameIndexed = 29,
     effGetInputProperties = 33,
     effGetOutputProperties = 34,
     effGetPlugCategory = 35,
     effSetSpeakerArrangement = 42, // value: inputs, ptr: outputs
-    effSetBypass = 44,
     effGetEffectName = 45,
     effGetVendorString = 47,
     effGetProductString = 48,
@@ -100,9 +95,6 @@ enum EffectOpcode : int32_t {
     effGetSpeakerArrangement = 69, // value: where the inputs go, ptr: where the outputs go
     effStartProcess = 71,
     effStopProcess = 72,
-    effSetProcessPrecision = 77,
-    effGetNumMidiInputChannels = 78,
-    effGetNumMidiOutputChannels = 79,
 };
 
 /// Requests of the plug-in to the host.
@@ -118,16 +110,12 @@ enum AudioMasterOpcode : int32_t {
     audioMasterSizeWindow = 15, // index: width, value: height
     audioMasterGetSampleRate = 16,
     audioMasterGetBlockSize = 17,
-    audioMasterGetInputLatency = 18,
-    audioMasterGetOutputLatency = 19,
     audioMasterGetCurrentProcessLevel = 23,
-    audioMasterGetAutomationState = 24,
     audioMasterGetVendorString = 32,
     audioMasterGetProductString = 33,
     audioMasterGetVendorVersion = 34,
     audioMasterCanDo = 37,
     audioMasterGetLanguage = 38,
-    audioMasterGetDirectory = 41,
     audioMasterUpdateDisplay = 42,
     audioMasterBeginEdit = 43,
     audioMasterEndEdit = 44,

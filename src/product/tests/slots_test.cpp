@@ -978,9 +978,9 @@ TEST_F(Slots, BanksGetRandomValuesWhileTheSoundStays) {
     const std::string before = SaveState(plugin);
     SharedRandom().Set(1); // one of a hundred draws is the value that it has
     plugin.RandomizeBank(multi, 2);
-    EXPECT_NE(multi.targets[0].banks[2], 0.5f);
-    EXPECT_EQ(multi.targets[0].banks[1], 0.5f);
-    multi.targets[0].banks[2] = 0.5f;
+    float* const banks = multi.targets[0].banks;
+    EXPECT_NE(banks[2], banks[1]);
+    banks[2] = banks[1];
     EXPECT_EQ(SaveState(plugin), before);
 }
 
