@@ -75,6 +75,7 @@ void OmbrelAudioEffectPlugin::AfterMixing() {
     Update();
     {
         TwLockGuard guard(lock);
+        parameters[Freeze].value = 0; // its vowel can come from another preset, or be missing
         for (int i = 0; i < bandCount_; ++i)
             if (parameters[Ratio].value + plan_.ratioOffsets[i] < 1) return; // the carrier passes
         if (parameters[Gate].value >= 1) parameters[Gate].value = 0;

@@ -332,10 +332,11 @@ void MIDIWindow::AddNotes(TwControl* parent) {
                 "<name>Mode</name> controls how the controller works.<p><value>Linear</value> and "
                 "<value>Logarithmic</value> follow the pitch; <value>Logarithmic</value> suits frequencies, "
                 "and sets them an octave above the key.<p>The <value>On/Off</value> modes set the maximum "
-                "while one note is held, and the minimum when you release it.<p>The <value>Switch</value> "
-                "modes change from one to the other each time you press the note.<p>With all octaves, the "
-                "note counts in every octave. Choose it before <reference>Learn</reference>: until then, "
-                "each key that you play moves the parameter.",
+                "while one note is held, and the minimum when you release it. Let a sequencer end each note "
+                "before the same one begins again.<p>The <value>Switch</value> modes change from one to the "
+                "other each time you press the note.<p>With all octaves, the note counts in every octave. "
+                "Choose it before <reference>Learn</reference>: until then, each key that you play moves the "
+                "parameter.",
                 std::make_unique<TwValueList>(&AddPlain([this] { return &GetNote().mode; }),
                                               TwNoteController::ModeNames),
                 "Range mode")

@@ -216,7 +216,8 @@ TEST(Effect, MixedSettingsAreHeard) {
         effect.parameters[Effect::BandCount].value = 8;
     };
     const auto closeGate = [](Effect& effect) { effect.parameters[Effect::Gate].value = 2; };
-    const std::function<void(Effect&)> cases[] = {listenAbove, connectUpperHalf, closeGate};
+    const auto freeze = [](Effect& effect) { effect.parameters[Effect::Freeze].value = 1; };
+    const std::function<void(Effect&)> cases[] = {listenAbove, connectUpperHalf, closeGate, freeze};
     for (const auto& set : cases) {
         Instance instance;
         instance.level = 0.02;

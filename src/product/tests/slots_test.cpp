@@ -1086,9 +1086,12 @@ TEST_F(Slots, AreComparedWithTheOneBefore) {
     project.SelectSlot(1);
     LoadState(plugin, SaveState(project)); // which makes the previous one current
     EXPECT_EQ(compare(), 0);
-    TestProduct fresh;
-    LoadState(fresh, SaveState(project));
-    EXPECT_EQ(fresh.GetPreviousSlot(), 0);
+    for (const int slot : {1, 4}) { // "B" is often a new one, and loud
+        project.SelectSlot(slot);
+        TestProduct fresh;
+        LoadState(fresh, SaveState(project));
+        EXPECT_EQ(fresh.GetPreviousSlot(), 0);
+    }
     plugin.SelectSlot(2);
     plugin.MoveToSlot(4);
     EXPECT_EQ(compare(), 2);
