@@ -4,9 +4,12 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <chrono>
 #include <cmath>
 #include <functional>
 #include <string>
+#include <thread>
 #include <vector>
 #include <xmmintrin.h>
 
@@ -77,4 +80,27 @@ private:
     TwPluginParameter parameters_[ParameterCount];
     TwAudioFilters::Delay<float> delays_[BusStride];
     TwList<float> mixed_;
+};
+
+/// Sends a block every 10 ms, as hosts do.
+class AudioThread {
+public:
+    explicit AudioThread(const std::function<void()>& process)
+        : thread_([this, process] {
+              for (; !stops_; std::this_thread::sleep_for(std::chrono::milliseconds(10))) {
+                  ++blocks;
+                  process();
+              }
+          }) {
+        while (blocks == 0) std::this_thread::yield();
+    }
+    ~AudioThread() {
+        stops_ = true;
+        thread_.join();
+    }
+    std::atomic<int> blocks = 0;
+
+private:
+    std::atomic<bool> stops_ = false;
+    std::thread thread_;
 };

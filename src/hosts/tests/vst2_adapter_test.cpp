@@ -200,26 +200,18 @@ TEST_F(Vst2Host, HearsOfChangedParametersUnlessItReadsThemAgain) {
 TEST_F(Vst2Host, HearsOfChangedParametersRightAfterABlock) {
     Open();
     GainPlugin& plugin = *GainPlugin::last;
-    std::atomic<int> blocks = 0;
-    std::atomic<bool> stops = false;
-    std::thread audio([&] {
-        for (; !stops; std::this_thread::sleep_for(10ms)) {
-            ++blocks;
-            Process();
-        }
-    });
-    while (blocks == 0) std::this_thread::sleep_for(1ms);
     int seen = 0, times = 0;
-    duringAutomation = [&](AEffect*) { seen = blocks; };
-    for (const double gain : {0.25, 0.75, 0.25, 0.75, 0.25}) {
-        std::this_thread::sleep_for(3ms);
-        const int before = blocks;
-        plugin.SetParameter(GainPlugin::Gain, gain);
-        plugin.SendAllParameters();
-        times += seen > before;
+    {
+        const AudioThread audio([&] { Process(); });
+        duringAutomation = [&](AEffect*) { seen = audio.blocks; };
+        for (const double gain : {0.25, 0.75, 0.25, 0.75, 0.25}) {
+            std::this_thread::sleep_for(3ms);
+            const int before = audio.blocks;
+            plugin.SetParameter(GainPlugin::Gain, gain);
+            plugin.SendAllParameters();
+            times += seen > before;
+        }
     }
-    stops = true;
-    audio.join();
     duringAutomation = {}; // the plug-in reports until the end
     EXPECT_GE(times, 4);   // no block may come for long while the machine is busy
 }

@@ -671,25 +671,18 @@ TEST_F(Vst3Host, GetsTheReportsOfOtherThreadsWithABlock) {
 TEST_F(Vst3Host, ReadsAllValuesRightAfterABlock) {
     Handler handler;
     controller->setComponentHandler(&handler);
-    std::atomic<int> blocks = 0;
-    std::atomic<bool> stops = false;
-    std::thread audio([&] {
-        for (; !stops; std::this_thread::sleep_for(10ms)) {
-            ++blocks;
-            Process();
+    {
+        const AudioThread audio([&] { Process(); });
+        int seen = 0;
+        handler.duringRestart = [&] { seen = audio.blocks; };
+        for (int i = 0; i < 5; ++i) {
+            std::this_thread::sleep_for(3ms);
+            const int before = audio.blocks;
+            plugin->SendAllParameters();
+            EXPECT_GT(seen, before);
         }
-    });
-    while (blocks == 0) std::this_thread::sleep_for(1ms);
-    int seen = 0;
-    handler.duringRestart = [&] { seen = blocks; };
-    for (int i = 0; i < 5; ++i) {
-        std::this_thread::sleep_for(3ms);
-        const int before = blocks;
-        plugin->SendAllParameters();
-        EXPECT_GT(seen, before);
+        handler.duringRestart = {};
     }
-    stops = true;
-    audio.join();
     handler.restarts = 0;
     plugin->SendAllParameters(); // no block comes
     EXPECT_EQ(handler.restarts, kParamValuesChanged);
