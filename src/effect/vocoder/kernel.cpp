@@ -79,7 +79,7 @@ void VocoderKernel::FollowGains(const VocoderPlan& plan, const VocoderBands& ban
 /// a long way. In a long block they have the time for it on a shorter one. But new ones for every step of a
 /// sweep would cost as much again.
 void VocoderKernel::CountJumps(const VocoderPlan& plan, int count) {
-    const double way = plan.travelled - std::exchange(travelled_, plan.travelled);
+    const double way = plan.traveled - std::exchange(traveled_, plan.traveled);
     constexpr double Least = 0.499; // or chance would decide on steps by exactly half an octave
     if (way > (count > 512 ? Least : std::clamp(0.5 * count / VocoderTile, Least, 2.0))) ++jumps_;
 }
