@@ -218,7 +218,7 @@ intptr_t TwAudioPluginVSTAdapter::AnswerForEditor(int32_t opcode, int32_t index,
 void TwAudioPluginVSTAdapter::setParameter(int index, float value) {
     if (index >= 0 && index < std::ssize(known_)) known_[index] = value;
     if (std::isnan(value) || IsReportingHere(index) || index == held_) return;
-    changes_.Add(index, std::clamp(value, 0.0f, 1.0f), index == previousPreset_ || index == nextPreset_);
+    changes_.Add(index, std::clamp(value, 0.0f, 1.0f), IsPresetTrigger(index));
     const std::thread::id here = std::this_thread::get_id();
     if (here == mainThread_ && here != audioThread_) TryParameterChanges();
 }
