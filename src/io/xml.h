@@ -20,7 +20,8 @@ struct TwAttribute {
 ///
 /// An item has a name, one text, attributes sorted by name and subitems in document order. All look-ups by
 /// name ignore case and accents, and so "Name" and "name" are the same attribute. Pointers to subitems stay
-/// valid until the subitem is removed. A tree is used by one thread at a time.
+/// valid until the subitem is removed. Any number of threads may read a constant tree; others belong to
+/// one thread at a time.
 class TwXMLItem {
 public:
     TwXMLItem() = default;

@@ -101,7 +101,9 @@ public:
     /// As "CurrentPresetIndex". Reading an item without it leaves the index as it is. "CurrentPresetSum"
     /// finds the preset where others have come or gone before it, in the file of another computer, and when
     /// it has got another name or folder. "CurrentPresetName", with the folder in front, and
-    /// "CurrentPresetRow" tell it from others that sound the same, and find it when it was replaced.
+    /// "CurrentPresetRow" tell it from others that sound the same, and find it when it was replaced. While
+    /// there are "CurrentPresetNamesakes" presets of its name, it is one of these; with fewer, it is gone or
+    /// has another name.
     void StoreCurrentPresetIndex(const TwStoreContext& context);
 
     /// Where these presets are exchanged with those of other users; empty: they are not.

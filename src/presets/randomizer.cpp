@@ -64,7 +64,7 @@ int TwPresetManager::Randomize(const TwPresets& presets) {
             take(source);
             TwPresetRandomizer::Generate(mixture, source);
         }
-        mixture.GetOrAddSubItem("ActivePreset")->SetAttribute("Edit", "1");
+        mixture.GetOrAddSubItem("ActivePreset")->SetAttribute("Edit", "1"); // the editor shows all of it
         if (!Load(mixture)) return 0;
     } catch (const TwException&) {
         return 0;
