@@ -6,8 +6,8 @@
 # - tests/*.cpp become one test program, <target>_tests, run by ctest. THREADED marks those that the
 #   thread sanitizer must see, too; TEST_USES names what only the tests need.
 # - Files named *_avx.cpp, *_avx2.cpp and *_avx512.cpp are compiled for that processor. They must keep
-#   everything in an unnamed namespace and use no standard-library templates: the linker keeps one copy
-#   of a shared inline function, and an older processor would run into it.
+#   all but their entries in an unnamed namespace and use no standard-library templates: the linker keeps one
+#   copy of a shared inline function, and an older processor would run into it.
 # - Headers are included by their path below src/ ("core/string.h"). An include of a folder that USES reaches
 #   neither directly nor through others does not compile.
 
