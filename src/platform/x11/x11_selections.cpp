@@ -135,8 +135,8 @@ void X11Selections::Finish(bool succeeded) {
 
 void X11Selections::OnAnswer(const xcb_selection_notify_event_t& answer) {
     if (incoming_.empty() || answer.selection != incoming_.front().selection ||
-        answer.target != incoming_.front().format)
-        return; // too late
+        answer.target != incoming_.front().format || incoming_.front().inPieces)
+        return; // too late, or once more for what is coming already
     Incoming& asked = incoming_.front();
     if (answer.property) {
         if (!TakePiece()) return Finish(false);
