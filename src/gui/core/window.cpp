@@ -65,7 +65,6 @@ bool TwWindow::ShowModal(std::function<void(TwModalValue)> then) {
 
 bool TwWindow::OpenAsPopUp(TwVector2DT<int> position, std::function<void(TwModalValue)> then) {
     LayoutWindow();
-    result_ = TwModalValue::None;
     if (!native_.OpenAsPopUp(owner_->native_, position)) return false;
     then_ = std::move(then);
     return true;
