@@ -38,7 +38,7 @@ struct TwSystemEvent {
         Activation = 18,
         CollapsedChanged = 19,
         Hidden = 20,
-        MenuClosed = 21
+        MenuClosed = 21 // for menus of other products; `TwMenu` calls what it was opened with
     };
     static constexpr int DoubleClickTime = 400; // milliseconds, between both presses
     static constexpr int LeastDrag = 4;         // pixels; less is a click with an unsteady hand
