@@ -268,17 +268,21 @@ TEST_F(Vst2Host, HearsWhatTheUserHoldsUnlessItWouldCrash) {
     }
 }
 
-// Qtractor and MusE do so when they load a project, rounded to six digits.
+// A drag can hold many, such as those of a curve.
 TEST_F(Vst2Host, LateAnswersDoNotMoveWhatTheUserHolds) {
     ASSERT_TRUE(Open());
     const float before = effect->getParameter(effect, GainPlugin::Gain);
+    const auto hold = [](int index, bool held) { GainPlugin::last->HoldParameter(index, held); };
     for (const bool held : {true, false}) {
-        GainPlugin::last->HoldParameter(GainPlugin::Gain, held);
+        hold(GainPlugin::Gain, held);
+        hold(GainPlugin::Amount, true);
+        hold(GainPlugin::Mute, false);
         effect->setParameter(effect, GainPlugin::Gain, 0.125f);
         EXPECT_EQ(effect->getParameter(effect, GainPlugin::Gain), held ? before : 0.125f);
     }
 }
 
+// Qtractor and MusE do so when they load a project, rounded to six digits.
 TEST_F(Vst2Host, TakesNoChangeFromAHostThatWritesBackWhatItHasRead) {
     Open();
     GainPlugin& plugin = *GainPlugin::last;

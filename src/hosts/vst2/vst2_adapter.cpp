@@ -47,7 +47,7 @@ TwString ShortenName(TwString name) {
 
 TwAudioPluginVSTAdapter::TwAudioPluginVSTAdapter(AudioMasterCallback host,
                                                  std::unique_ptr<TwAudioPlugin> newPlugin)
-    : TwHostAdapter(std::move(newPlugin)), host_(host) {
+    : TwHostAdapter(std::move(newPlugin)), host_(host), held_(plugin->GetParameterCount()) {
     effect_.magic = kEffectMagic;
     effect_.dispatcher = Dispatch;
     effect_.setParameter = [](AEffect* effect, int32_t index, float value) {
@@ -216,8 +216,9 @@ intptr_t TwAudioPluginVSTAdapter::AnswerForEditor(int32_t opcode, int32_t index,
 /// more. Automation comes on the audio thread, of which some hosts have several, and must not wait while
 /// settings are loaded. It is left to the block: hosts send the program change of the same moment after it.
 void TwAudioPluginVSTAdapter::setParameter(int index, float value) {
-    if (index >= 0 && index < std::ssize(known_)) known_[index] = value;
-    if (std::isnan(value) || IsReportingHere(index) || index == held_) return;
+    if (index < 0 || index >= std::ssize(known_)) return;
+    known_[index] = value;
+    if (std::isnan(value) || IsReportingHere(index) || held_[index]) return;
     changes_.Add(index, std::clamp(value, 0.0f, 1.0f), IsPresetTrigger(index));
     const std::thread::id here = std::this_thread::get_id();
     if (here == mainThread_ && here != audioThread_) TryParameterChanges();
