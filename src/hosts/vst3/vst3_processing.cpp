@@ -78,6 +78,8 @@ void TwAudioPluginVST3Adapter::ApplyParameterChange(int index, double value) {
         plugin->bypass = value > 0.5;
     } else if (controller == kPitchBend) {
         plugin->ProcessPitchBend(0, position, 0, value * 2.0 - 1.0);
+    } else if (controller == kAfterTouch) {
+        plugin->ProcessAftertouch(0, position, 0, 255, value);
     } else {
         plugin->ProcessMIDIController(0, position, 0, controller, value);
     }
