@@ -8,7 +8,7 @@ void SaveOwnValues(TwFrame& frame, const std::function<void()>& save) {
     frame.modulators[0].RestoreModulated();
     const auto released = frame.midiControllers.GetReleased();
     if (released.empty()) return save();
-    std::vector<double> held(frame.GetParameterCount());
+    std::vector<double> held(frame.GetTotalParameterCount());
     for (size_t i = 0; i < held.size(); ++i) held[i] = frame.GetParameter(int(i));
     for (const auto& [parameter, value] : released) frame.SetParameter(parameter, value);
     save();

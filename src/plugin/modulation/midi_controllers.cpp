@@ -338,6 +338,7 @@ std::vector<std::pair<int, double>> TwMIDIControllers::GetReleased() {
     for (const TwNoteController& controller : noteControllers)
         if (controller.keys.any() && noteControllersEnabled && controller.enabled.Current())
             result.emplace_back(controller.parameter, controller.value.Current());
+    std::erase_if(result, [](const auto& each) { return each.first < 0; }); // it was temporary, and is gone
     return result;
 }
 

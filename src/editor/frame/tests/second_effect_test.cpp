@@ -12,6 +12,7 @@
 #include "io/store.h"
 #include "module/module.h"
 #include "platform/tests/test_folder.h"
+#include "plugin/frame/driver_clipboard.h"
 #include "plugin/tests/silent_host.h"
 #include "tone_editor.h"
 #include "tone_plugin.h"
@@ -419,6 +420,24 @@ TEST_F(SecondEffect, StagesComeAndGoWhileModulatorsMoveThem) {
     EXPECT_EQ(controller.parameter, Find("Stage 3"));
     plugin->Store({false, without.get()});
     EXPECT_EQ(controller.enabled.value, 0) << "it would move another parameter";
+}
+
+TEST_F(SecondEffect, AKeyGoesOnHoldingAStageWhileAModulatorIsCopied) {
+    effect.SetStageCount(2);
+    TwNoteController& key = plugin->midiControllers.noteControllers[0];
+    plugin->midiControllers.Choose(key, Find("Stage 2"));
+    key.mode = TwNoteController::OnOff;
+    key.enabled.value = plugin->midiControllers.noteControllersEnabled = true;
+    const uint8_t down[] = {0x90, 48, 100};
+    plugin->DeliverMIDI(0, down);
+    Process();
+    EXPECT_EQ(effect.GetStages()[1], 12);
+    for (const std::vector<double>& stages : {std::vector<double>{0, 12}, {0}}) {
+        effect.SetStageCount(int(stages.size())); // in the end, the one that is held has gone
+        TwXMLItem copy("Modulator");
+        CopyDriver(*plugin, plugin->modulators[0], copy);
+        EXPECT_EQ(effect.GetStages(), stages);
+    }
 }
 
 TEST_F(SecondEffect, StagesMayMoveWhileOneIsChosen) {
