@@ -25,6 +25,7 @@ public:
         TwPlugin* effect = nullptr; // null: the frame
     };
 
+    /// The effect and the editor hear of silent changes, too.
     void SetParameter(int sub, double value, bool silent) final;
     double GetParameter(int sub) final;
     TwString GetParameterFullName(int) override { return JoinWithDash(section, place_.name); }

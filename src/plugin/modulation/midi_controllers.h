@@ -14,7 +14,7 @@
 
 /// Which MIDI messages somebody listens to. While `learning` is on, each message that comes is taken over.
 struct TwMIDISource {
-    /// Numbers behind those of the controllers.
+    /// Numbers behind those of the controllers. Settings store them, so new ones come last.
     enum Number : int32_t { Aftertouch = 128, PitchBend = 129, Velocity = 130, NoteOnVelocity = 131, Count };
     static constexpr const char* ChannelNames[17] = {"All", "1",  "2",  "3",  "4",  "5",  "6",  "7", "8",
                                                      "9",   "10", "11", "12", "13", "14", "15", "16"};
