@@ -99,6 +99,11 @@ public:
         stops_ = true;
         thread_.join();
     }
+    /// Comes back up to 3 ms after a block has begun.
+    void AwaitBlock() const {
+        for (const int last = blocks; blocks == last;)
+            std::this_thread::sleep_for(std::chrono::milliseconds(3));
+    }
     std::atomic<int> blocks = 0;
 
 private:

@@ -694,14 +694,16 @@ TEST_F(Vst3Host, ReadsAllValuesRightAfterABlock) {
     controller->setComponentHandler(&handler);
     {
         const AudioThread audio([&] { Process(); });
-        int seen = 0;
+        int seen = 0, times = 0;
         handler.duringRestart = [&] { seen = audio.blocks; };
-        for (int i = 0; i < 5; ++i) {
-            std::this_thread::sleep_for(3ms);
+        // While the machine is busy, blocks may come so late that the plug-in does not wait for them.
+        for (int i = 0; times < 4 && i < 20; ++i) {
+            audio.AwaitBlock();
             const int before = audio.blocks;
             plugin->SendAllParameters();
-            EXPECT_GT(seen, before);
+            times += seen > before;
         }
+        EXPECT_EQ(times, 4);
         handler.duringRestart = {};
     }
     handler.restarts = 0;
