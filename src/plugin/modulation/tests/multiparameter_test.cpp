@@ -290,7 +290,8 @@ TEST_F(MultiParameter, FindsNoValueWhereTheShapeJumps) {
     multi.targets[0].shapeEnabled = true;
     multi.targets[0].shape.points[0]->type = TwEnvelopePoint::Stairs;
     multi.targets[0].UpdateCurve();
-    for (int percent = 1; percent < 100; percent += 7) multi.ValueFromText(TwString::FromInt32(percent));
+    for (int percent = 1; percent < 100; percent += 7)
+        EXPECT_FALSE(multi.ValueFromText(TwString::FromInt32(percent))) << percent;
 }
 
 TEST_F(MultiParameter, MayMoveOthersAndItself) {
