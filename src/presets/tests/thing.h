@@ -7,9 +7,7 @@
 #include "presets/tree.h"
 
 #include <algorithm>
-#include <fstream>
 #include <gtest/gtest.h>
-#include <iterator>
 #include <string>
 
 /// Something with presets. Like the real ones, it stores the index of its current preset among its settings.
@@ -42,24 +40,16 @@ struct Thing {
 };
 
 /// Gives each test an empty folder for the user's data.
-class PresetTest : public testing::Test {
+class PresetTest : public testing::Test, protected OwnUserData {
 protected:
-    PresetTest() { setenv("XDG_DATA_HOME", folder.path.c_str(), 1); }
-    ~PresetTest() override { unsetenv("XDG_DATA_HOME"); }
-
     std::string File(const std::string& name = "Thing") const {
         return folder.path + "/Tarnwell/" + name + "presets.xml";
     }
-    static std::string Content(const std::string& path) {
-        std::ifstream file(path, std::ios::binary);
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
+    static std::string Content(const std::string& path) { return readTestFile(path); }
     static void Write(const std::string& path, const std::string& content) {
         std::filesystem::create_directories(std::filesystem::path(path).parent_path());
-        std::ofstream(path, std::ios::binary) << content;
+        writeTestFile(path, content);
     }
-
-    TestFolder folder;
 };
 
 /// Takes ' for quotes, which are easier to read here.
