@@ -30,6 +30,7 @@ namespace task_detail {
 class Run {
 public:
     void Resume(std::coroutine_handle<> innermost) {
+        if (isAbandoned_) return; // the answer came from another one that was being destroyed
         ++running_;
         innermost.resume();
         if (--running_ > 0 || !(isAbandoned_ || outermost.done())) return;

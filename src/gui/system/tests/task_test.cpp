@@ -90,6 +90,25 @@ TEST_F(Tasks, MayEndTheirOwner) {
     EXPECT_EQ(heard, "alive ~it ");
 }
 
+// A window that one of them holds may take along the one that another waits for.
+TEST_F(Tasks, DoNotGoOnWhileTheyEnd) {
+    struct Answerer {
+        ~Answerer() {
+            const auto answer = test.answer;
+            answer(1);
+        }
+        Tasks& test;
+    };
+    const auto hold = [](Tasks& test) -> TwTask<> {
+        const Answerer answerer{test};
+        co_await test.Ask();
+    };
+    tasks->Start(hold(*this));
+    tasks->Start(Work());
+    tasks.reset();
+    EXPECT_EQ(heard, "begin ~inner ~outer ");
+}
+
 TEST_F(Tasks, AnAnswerMayBeThereAtOnce) {
     const auto hurry = []() -> TwTask<> {
         for (int i = 0; i < 3; ++i)
