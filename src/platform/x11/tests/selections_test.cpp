@@ -245,6 +245,37 @@ TEST(Clipboard, TakesAllPiecesFromProgramsThatAnswerTwice) {
     EXPECT_EQ(text, "one two");
 }
 
+// With the same place for the answer, as most programs do.
+TEST(Clipboard, BeginsAnewForProgramsThatAskAgainHalfWay) {
+    Host host;
+    Editor editor(host.window);
+    const std::string text = MakeLongText();
+    Copy(editor, TwClipboardText, text);
+    const auto takePiece = [&] {
+        Reply<xcb_get_property_reply_t> piece;
+        const bool hasCome = WaitUntil([&] {
+            piece.reset(xcb_get_property_reply(
+                host.x,
+                xcb_get_property(host.x, true, host.window, XCB_ATOM_CUT_BUFFER0, XCB_ATOM_ANY, 0, 1 << 20),
+                nullptr));
+            return piece && piece->type;
+        });
+        EXPECT_TRUE(hasCome);
+        if (!hasCome) return std::string();
+        return std::string(static_cast<char*>(xcb_get_property_value(piece.get())),
+                           size_t(xcb_get_property_value_length(piece.get())));
+    };
+    std::string taken;
+    for (const bool isPatient : {false, true}) {
+        GetAnswer(host, host.GetAtom(TwClipboardText));
+        takePiece(); // which only tells that more follow
+        taken = takePiece();
+        if (!isPatient) continue;
+        for (std::string piece; !(piece = takePiece()).empty();) taken += piece;
+    }
+    EXPECT_TRUE(taken == text);
+}
+
 TEST(Drop, BringsFilesToTheWindow) {
     Host host;
     Editor editor(host.window);
