@@ -78,16 +78,18 @@ void X11Drop::OnPosition(const xcb_client_message_event_t& message) {
 void X11Drop::OnDrop(const xcb_client_message_event_t& message) {
     if (message.data.data32[0] != source_) return;
     if (!isWanted_) return Reply(X11Connection::DragFinished, message.window, false);
+    // Another drag may begin before the files have come.
     connection_.selections.Ask(
         connection_.GetAtom(X11Connection::DragSelection), connection_.GetAtom(X11Connection::AddressList),
-        message.data.data32[2], [this, id = message.window](const TwWindowSystem::ClipboardData& data) {
+        message.data.data32[2],
+        [drop = *this, id = message.window](const TwWindowSystem::ClipboardData& data) {
             TwStringList paths;
             if (data)
                 paths =
                     GetPathsOfAddresses({reinterpret_cast<const char*>(data->Data()), size_t(data->Size())});
-            Reply(X11Connection::DragFinished, id, !paths.IsEmpty());
-            X11Window* const window = connection_.Find(id);
-            if (window && !paths.IsEmpty()) window->client.OnFilesDropped(paths, x_, y_);
+            drop.Reply(X11Connection::DragFinished, id, !paths.IsEmpty());
+            X11Window* const window = drop.connection_.Find(id);
+            if (window && !paths.IsEmpty()) window->client.OnFilesDropped(paths, drop.x_, drop.y_);
         });
 }
 

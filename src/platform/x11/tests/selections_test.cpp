@@ -285,9 +285,10 @@ TEST(Drop, BringsFilesToTheWindow) {
     const TwVector2DT<int> corner = host.GetCorner(target);
 
     const xcb_atom_t selection = host.GetAtom("XdndSelection"), list = host.GetAtom("text/uri-list");
+    xcb_window_t source = host.window;
     const auto send = [&](const char* message, uint32_t a, uint32_t b, uint32_t c, uint32_t d) {
         const xcb_client_message_event_t event{
-            XCB_CLIENT_MESSAGE, 32, 0, target, host.GetAtom(message), {.data32 = {host.window, a, b, c, d}}};
+            XCB_CLIENT_MESSAGE, 32, 0, target, host.GetAtom(message), {.data32 = {source, a, b, c, d}}};
         xcb_send_event(host.x, false, target, 0, reinterpret_cast<const char*>(&event));
         host.Sync();
         editor.Pump();
@@ -309,6 +310,9 @@ TEST(Drop, BringsFilesToTheWindow) {
     send("XdndDrop", 0, 0, 0, 0);
     const auto requests = host.Take<xcb_selection_request_event_t>(XCB_SELECTION_REQUEST);
     ASSERT_EQ(requests.size(), 1u);
+    source = host.screen->root; // another drag passes by before the files have come
+    send("XdndEnter", 5 << 24, list, 0, 0);
+    moveTo(200);
     const std::string addresses = "file:///home/me/My%20voice.wav\r\nhttp://host/x.wav\r\n";
     xcb_change_property(host.x, XCB_PROP_MODE_REPLACE, requests[0].requestor, requests[0].property, list, 8,
                         uint32_t(addresses.size()), addresses.data());
