@@ -64,7 +64,7 @@ void X11Keyboard::LoadWithoutLayouts() {
                                                    uint8_t(setup->max_keycode - setup->min_keycode + 1));
     const std::unique_ptr<xcb_get_keyboard_mapping_reply_t, decltype(&std::free)> reply(
         xcb_get_keyboard_mapping_reply(connection_, question, nullptr), &std::free);
-    if (!reply) return;
+    if (!reply || !reply->keysyms_per_keycode) return;
     constexpr uint8_t Shift = XCB_MOD_MASK_SHIFT, NumLock = XCB_MOD_MASK_2;
     kinds_ = {{Shift, {{Shift, 1}}}, {Shift | NumLock, {{Shift, 1}, {NumLock, 1}}}};
     keys_.clear();
