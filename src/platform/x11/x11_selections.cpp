@@ -154,6 +154,7 @@ bool X11Selections::TakePiece() {
     asked.heard = connection_.GetTime();
     const auto piece = connection_.ReadProperty(window_, X11Connection::Transfer, XCB_ATOM_ANY, true);
     if (!piece) return false;
+    if (!piece->type) return true; // it was written twice before we took it
     if (piece->type == connection_.GetAtom(X11Connection::Incremental)) {
         asked.inPieces = true;
         return true;

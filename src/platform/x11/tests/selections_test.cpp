@@ -232,8 +232,10 @@ TEST(Clipboard, TakesAllPiecesFromProgramsThatAnswerTwice) {
                             host.GetAtom(type), 8, uint32_t(piece.size()), piece.data());
         host.Sync();
     };
-    give("INCR", "");
-    TellDone(host, requests[0]);
+    for (int i = 0; i < 2; ++i) {
+        give("INCR", "");
+        TellDone(host, requests[0]);
+    }
     editor.Pump();
     give(TwClipboardText, "one ");
     TellDone(host, requests[0]);
