@@ -284,11 +284,11 @@ CurveGesture::Result CurveGesture::OnDoubleClick(Vector at) {
 
 CurveGesture::Result CurveGesture::OnWheel(int steps, Vector at) {
     const int index = envelope_.drawingMode ? -1 : view_.FindSmoothing(at);
-    if (index < 0) return {};
+    if (index < 0 || envelope_.points[index]->Has(Point::Locked)) return {};
     const bool all = envelope_.points[index]->Has(Point::Selected);
     for (int i = 0; i < envelope_.points.Count(); ++i) {
         Point& point = *envelope_.points[i];
-        if (all ? !point.Has(Point::Selected) : i != index) continue;
+        if (point.Has(Point::Locked) || (all ? !point.Has(Point::Selected) : i != index)) continue;
         point.smoothLeft = std::clamp(point.smoothLeft + steps * WheelStep, 0.0, 1.0);
         point.smoothRight = point.Has(Point::LockSides)
                                 ? point.smoothLeft

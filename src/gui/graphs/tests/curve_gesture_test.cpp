@@ -511,6 +511,12 @@ TEST(CurveGesture, SmoothsCorners) {
     EXPECT_NEAR(point.smoothRight, 0.5, 1e-9);
     curve.Send(Event::LeftDoubleClick, 400, 500);
     EXPECT_EQ(point.smoothLeft + point.smoothRight, 0);
+
+    point.flags |= Locked | Selected;
+    EXPECT_FALSE(curve.Send(Event::Wheel, 500, 500, 0, 120).used);
+    curve.envelope.points[0]->flags |= Selected;
+    EXPECT_TRUE(curve.Send(Event::Wheel, 0, 0, 0, 120).changed);
+    EXPECT_EQ(point.smoothLeft + point.smoothRight, 0);
 }
 
 TEST(CurveGesture, DoubleClicksAddAndRemove) {
