@@ -533,6 +533,15 @@ TEST_F(Vst3Host, HearsEachPointOfWhatEndsNotes) {
     EXPECT_EQ(heard, "5+ 20held 29- 40+ 55held 59- ");
 }
 
+// So begin many recorded parts.
+TEST_F(Vst3Host, ResetsNoPedalThatIsPressedBehindIt) {
+    constexpr ParamID Pedal = 10064, ResetAllControllers = 10121;
+    changes.add(ResetAllControllers, 0, 0);
+    changes.add(Pedal, 1, 0);
+    Process();
+    EXPECT_EQ(plugin->pedals, 1);
+}
+
 TEST_F(Vst3Host, HearsFromThePositionHowFastARampReallyIs) {
     const struct {
         double told, real;

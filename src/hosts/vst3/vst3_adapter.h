@@ -133,7 +133,8 @@ private:
     Vst::Owned<Vst::IComponentHandler> GetComponentHandler();
 
     // On the audio thread
-    void ReceiveParameterChanges(Vst::IParameterChanges& changes, int blockLength);
+    /// Only those that end notes, or all others.
+    void ReceiveParameterChanges(Vst::IParameterChanges& changes, int blockLength, bool endNotes);
     void ApplyParameterChange(int index, double value) override;
     void FollowTransport(const Vst::ProcessContext& context, int blockLength);
     void DeliverEvents(Vst::IEventList& events, int blockLength);
