@@ -53,7 +53,7 @@ Sound readWav(const std::filesystem::path& path) {
             format = uint16_t(littleEndian(body, 2));
             channels = littleEndian(body + 2, 2);
             rate = littleEndian(body + 4, 4);
-            sampleSize = int(littleEndian(body + 14, 2)) / 8;
+            sampleSize = int(littleEndian(body + 14, 2) + 7) / 8;
             if (format == kExtended && size >= 26) format = uint16_t(littleEndian(body + 24, 2));
         } else if (isData) {
             const bool floats = format == kFloats && sampleSize == 4;

@@ -77,6 +77,16 @@ TEST(WavFile, ReadsWhatRecordersWrite) {
     EXPECT_EQ(sound.channels, (std::vector<std::vector<float>>{{0.5f, -0.5f}}));
 }
 
+// Each sample fills whole bytes, from the highest bit on.
+TEST(WavFile, ReadsSamplesOf20Bits) {
+    const Folder folder;
+    writeFile(folder / "a.wav", bytesOf({"RIFF\0\0\0\0WAVE"
+                                         "fmt \x10\0\0\0\1\0\1\0\x44\xAC\0\0\xCC\4\2\0\3\0\x14\0"
+                                         "data\6\0\0\0\0\0\x40\0\0\xC0",
+                                         12 + 24 + 14}));
+    EXPECT_EQ(readWav(folder / "a.wav").channels, (std::vector<std::vector<float>>{{0.5f, -0.5f}}));
+}
+
 TEST(WavFile, RefusesWhatItCannotRead) {
     const Folder folder;
     const std::string_view head("RIFF\0\0\0\0WAVE", 12);
