@@ -245,6 +245,21 @@ TEST(ModulatorStore, WhatLearningHasClearedIsNotSaved) {
     EXPECT_EQ(modulator.targets.size(), 2u); // the learning goes on
 }
 
+// They bring no targets, so what was only clicked would stay and be moved over its whole range.
+TEST(ModulatorStore, PresetsThatComeDuringTheLearningEndItAsTheUserWould) {
+    Rig rig;
+    TwLFO& modulator = rig.modulators[0];
+    TwXMLItem preset = Save(rig.modulators[1], false);
+    rig.Aim(modulator, 3);
+    modulator.StartLearn(true);
+    for (double value : {0.2, 0.6}) modulator.Record(5, value);
+    modulator.Record(6, 0.5);
+    modulator.Store({false, &preset}, false);
+    EXPECT_FALSE(modulator.IsLearning());
+    ASSERT_EQ(modulator.targets.size(), 1u);
+    EXPECT_EQ(modulator.targets[0].parameter, 5);
+}
+
 TEST(ModulatorStore, TargetsThatAreGoneDoNothing) {
     Rig rig;
     TwLFO& modulator = rig.modulators[0];
