@@ -53,6 +53,7 @@ private:
     };
     bool HasChanged(int place);
     void StartGlide(int place, int count);
+    void Redirect(Ramp& ramp, int count);
     void Arrive(Ramp& ramp);
 
     std::vector<Ramp> ramps_;
