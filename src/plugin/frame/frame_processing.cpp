@@ -149,8 +149,9 @@ void TwFrame::StepPresetsBy(int channel, int source, double value) {
     }
     if (!controller.source.Accepts(channel, source)) return;
     const double before = controller.lastValue;
-    if (!controller.enabled) return void(controller.lastValue = std::min(before, value)); // it may come up
     const bool isLetGo = value < 1.0 / 3, isPressed = before < 2.0 / 3 && value >= 2.0 / 3;
+    if (!controller.enabled) // it may come up
+        return void(controller.lastValue = isLetGo ? value : std::min(before, value));
     if (TwMIDISource::IsPedal(source) && !isLetGo && !isPressed) return; // on its way, or only halfway down
     controller.lastValue = value;
     if (isPressed) RequestSteps(1, true);

@@ -57,7 +57,7 @@ void TwFrame::StoreStep(const TwStoreContext& context) {
         beforeStep_ = std::make_unique<TwXMLItem>(*own);
         wayBack_ = -1;
         presetController.lastValue = 1.0;
-    } else if (beforeStep_ && wayBack_ < 0 && presetController.IsDown() &&
+    } else if (beforeStep_ && wayBack_ < 0 && presetController.enabled && presetController.IsDown() &&
                TwMIDISource::IsPedal(presetController.source.number)) { // buttons may stay down
         beforeStep_->name = BeforeStep;
         *context.Sub(BeforeStep).item = *beforeStep_;

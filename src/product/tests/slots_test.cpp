@@ -492,6 +492,21 @@ TEST_F(Slots, APedalThatIsSwitchedOffWhileItIsDownTakesNothingBackLater) {
     }
 }
 
+TEST_F(Slots, APedalThatComesUpElsewhereWhileItIsSwitchedOffStepsWithTheNextPress) {
+    ProductWithPedal plugin;
+    StoreThreeVolumes(plugin);
+    plugin.Set("Volume", 0.7);
+    EXPECT_EQ(plugin.Pedal(127), 0.1);
+    plugin.presetController.enabled = false;
+    plugin.SelectSlot(1);
+    EXPECT_EQ(plugin.Pedal(0), 0.5);
+    plugin.presetController.enabled = true;
+    EXPECT_EQ(plugin.Pedal(127), 0.1);
+    EXPECT_EQ(plugin.Pedal(0), 0.5);
+    plugin.SelectSlot(0);
+    EXPECT_NEAR(plugin.GetParameter(0), 0.1, 1e-9);
+}
+
 // With other settings, MusE and Qtractor would make a new sound: they write all values back that they saw.
 TEST_F(Slots, AProjectOpensWithWhatAPedalHeldAndTheOwnSoundComesBackWithIt) {
     ProductWithPedal plugin;
