@@ -121,6 +121,7 @@ void TwMultiParameter::ChangeMode(Mode newMode) {
         const Access access(*this);
         FinishSwitch(); // or its parameters would stay on their way
         const bool glided = Glides();
+        wasPressed_ = false; // or it would go off when the mode comes back
         mode = newMode;
         for (TwModulationTarget& each : targets) FillBanks(each, modulation_.GetOwnValue(each.parameter));
         if (Glides()) {

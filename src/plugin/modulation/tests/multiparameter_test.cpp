@@ -350,6 +350,17 @@ TEST_F(MultiParameter, AreSortedByName) {
     EXPECT_EQ(all[1]->name, "alpha");
 }
 
+// The host may have stopped, so that no block has played it.
+TEST_F(MultiParameter, APressDoesNotOutlastTheTriggerMode) {
+    multi.ChangeMode(TwMultiParameter::Trigger);
+    Automate(1.0);
+    multi.ChangeMode(TwMultiParameter::Normal);
+    const double before = Gain(0);
+    multi.ChangeMode(TwMultiParameter::Trigger);
+    for (int i = 0; i < 2; ++i) rig.Run(512);
+    EXPECT_EQ(Gain(0), before);
+}
+
 class Learning : public MultiParameter {
 protected:
     /// What the editor does when the user moves a control.
