@@ -30,6 +30,7 @@ TwTask<TwWindowSystem::ClipboardData> ReadClipboard(Gui& gui, TwString format) {
     if (!gui.GetSystem()) ThrowNoData();
     Data data = co_await TwAnswer<Data>(
         [&](TwAnswer<Data>::Then then) { gui.GetSystem()->ReadClipboard(format, std::move(then)); });
+    gui.NoteInput(); // other programs answer later
     if (!data || data->Size() == 0) ThrowNoData();
     co_return data;
 }

@@ -171,6 +171,18 @@ TEST(Clipboard, CarriesTextsAndDocuments) {
     EXPECT_EQ(heard, "Übung b");
 }
 
+TEST(Clipboard, HasItsEffectAfterTheInputThatAskedForIt) {
+    Desk desk;
+    CopyToClipboard(desk.gui, "text");
+    TwTasks tasks;
+    const auto paste = [](Gui& gui) -> TwTask<> { heard = (co_await ReadClipboardText(gui)).ToUtf8(); };
+    tasks.Start(paste(desk.gui));
+    desk.gui.TakeInput();
+    desk.gui.Pump();
+    EXPECT_EQ(heard, "text");
+    EXPECT_TRUE(desk.gui.TakeInput()) << "or the host never hears that its project has changed";
+}
+
 TEST(HostKeys, BecomeCharactersAndKeys) {
     Desk desk;
     constexpr uint8_t Ctrl = TwSystemEvent::Ctrl, Shift = TwSystemEvent::Shift, Alt = TwSystemEvent::Alt;
