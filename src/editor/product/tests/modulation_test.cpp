@@ -83,6 +83,16 @@ TEST_F(Modulation, AnAttachmentThatHasLearnedNothingGoesWithTheEditor) {
     }
 }
 
+TEST_F(Modulation, AnAttachmentThatHasLearnedNothingGivesWayToTheNext) {
+    for (TwMultiParameter& parameter : plugin.multiParameters) parameter.value.Set(0.5);
+    AttachController("multiparam0");
+    AttachController("multiparam1"); // the one that was meant
+    Type(TwKeyReturn, 1);
+    Turn(1);
+    EXPECT_EQ(plugin.multiParameters[0].value.Get(), 0.5);
+    EXPECT_NE(plugin.multiParameters[1].value.Get(), 0.5);
+}
+
 TEST_F(Modulation, AnAttachmentIsSavedOnceItHasLearnedInWhateverLetter) {
     AttachController("multiparam0");
     const auto isSaved = [&] {
