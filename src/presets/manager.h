@@ -96,7 +96,8 @@ public:
     int GetCurrentIndex() const { return currentIndex_; }
     void SetCurrentIndex(int index) { currentIndex_ = index; }
     /// The current preset as it is in `presets`, wherever it stands now; the index follows it. Null when it
-    /// is gone, or when there was none.
+    /// is gone, or when there was none. Of one that was gone before the settings with it were loaded, the
+    /// preset that has its place.
     const TwXMLItem* FindCurrentPreset(const TwPresets& presets);
     /// As "CurrentPresetIndex". Reading an item without it leaves the index as it is. "CurrentPresetSum"
     /// finds the preset where others have come or gone before it, in the file of another computer, and when
