@@ -38,8 +38,6 @@ public:
     /// For modulators, on the audio thread: the value holds from now on instead of being ramped in the next
     /// block.
     void DriveParameter(int index, double value);
-    /// The same for a value that is being ramped: `GetParameter` may give one on the way to it.
-    void FinishRamp(int index);
     double GetParameter(int index);
     TwString GetParameterName(int index);
     /// The text under which stored settings refer to the parameter.

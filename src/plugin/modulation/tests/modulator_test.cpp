@@ -571,27 +571,6 @@ TEST(Modulator, GivesBackWhatItMovedForLessThanABlock) {
     EXPECT_NEAR(rig.GetParameter(3), 0.3, 1e-12);
 }
 
-TEST(Modulator, GivesBackAValueThatWasStillOnItsWay) {
-    Rig rig;
-    TwLFO& modulator = rig.Start(3, TwLFO::Normal);
-    modulator.restoreWhenDisabled = true;
-    const int enabled = rig.IndexOf(modulator.parameters[Parameter::Enabled]);
-    const int smoothness = rig.FindParameterIndex("LFO 1 - Shape - Smoothness");
-    ASSERT_GE(smoothness, 0);
-    rig.Aim(modulator, smoothness);
-    rig.SetParameter(enabled, 0.0);
-    rig.Run(500);
-    rig.SetParameter(smoothness, 0.8);
-    int piece = 0;
-    rig.onPiece = [&](int) {
-        if (++piece == 4) rig.SetParameter(enabled, 1.0);
-    };
-    rig.Run(500);
-    rig.SetParameter(enabled, 0.0);
-    rig.Run(500);
-    EXPECT_NEAR(rig.GetParameter(smoothness), 0.8, 1e-6);
-}
-
 TEST(Modulator, CanBeSwitchedOffWhileItMovesItsOwnSwitch) {
     Rig rig;
     TwLFO& modulator = rig.Start(3, TwLFO::Normal);
