@@ -155,7 +155,7 @@ void TwLFO::ProcessBlock(const TwProcessingContext& context, const float* const*
             automationPending_ = true;
         }
     }
-    const TwTemporaryValue driving(modulation_.driving, true), modulating(modulation_.modulating, true);
+    const TwTemporaryValue driving(modulation_.driving, true);
     MoveTargets(value, true);
 }
 
