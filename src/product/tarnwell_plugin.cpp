@@ -84,7 +84,6 @@ void Product::SavePreset(TwXMLItem& preset) {
     Product other; // lets go, so that this one plays on
     other.Initialize();
     other.LoadPreset(held, true);
-    other.modulators[0].RestoreModulated();
     for (const auto& [parameter, value] : released)
         other.SetParameter(other.FindParameterIndex(GetParameterID(parameter)), value);
     for (TwMultiParameter& multiParameter : other.multiParameters) {

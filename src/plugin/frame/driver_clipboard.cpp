@@ -5,7 +5,6 @@
 void SaveOwnValues(TwFrame& frame, const std::function<void()>& save) {
     const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Reading);
     const TwAudioPlugin::Replacement replacement(frame); // no block shall move anything meanwhile
-    frame.modulators[0].RestoreModulated();
     const auto released = frame.midiControllers.GetReleased();
     if (released.empty()) return save();
     std::vector<double> held(frame.GetTotalParameterCount());
@@ -25,7 +24,7 @@ template<class Driver> void CopyDriver(TwFrame& frame, Driver& driver, TwXMLItem
 template<class Driver> bool PasteDriver(TwFrame& frame, Driver& driver, TwXMLItem& copy) {
     const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Editing);
     const TwAudioPlugin::Replacement replacement(frame); // no block shall play half of it, or wait
-    driver.RestoreModulated();
+    driver.RestoreTargets();
     if constexpr (requires { driver.FinishSwitch(); }) driver.FinishSwitch(); // or it stays on its way
     TwModulationTarget::RemoveBackups(copy);
     const TwPresetTarget target{

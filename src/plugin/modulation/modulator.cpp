@@ -356,16 +356,9 @@ void TwLFO::FollowEnabled() {
     wasEnabled_ = isEnabled;
 }
 
-void TwLFO::RestoreTargets() {
-    const Access access(*this);
-    for (TwModulationTarget& target : targets)
-        if (target.enabled) GiveBack(target);
-}
-
 void TwLFO::SetEnabled(bool on) {
     const Access access(*this);
-    if (!on)
-        for (TwModulationTarget& target : targets) GiveBack(target);
+    if (!on) RestoreTargets();
     parameters[Parameter::Enabled].value = on; // can be among the targets
     plugin_.ui.Refresh(TwUILink::ModulatorButtons);
 }

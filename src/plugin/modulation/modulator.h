@@ -57,8 +57,6 @@ public:
     // The rest is for other threads.
     /// As the user does it: the targets get their own values back.
     void SetEnabled(bool on);
-    /// Gives the enabled targets their own values back. The modulator stays on.
-    void RestoreTargets();
     /// One to three new targets, all of them parameters of the effect.
     void RandomizeTargets();
 

@@ -247,7 +247,6 @@ void TwMultiParameter::Reorder(std::span<TwMultiParameter> all, int from, int to
     from = std::clamp(from, 0, last);
     to = std::clamp(to, 0, last);
     const TwAudioPlugin::Replacement replacement(all[0].plugin_); // no block shall play half of it
-    all[0].RestoreModulated();
     TwList<TwStoreDocument, 2> stored;
     for (TwMultiParameter& each : all)
         each.Store(*stored.Append(std::make_unique<TwStoreDocument>(true, "MultiParameter")));

@@ -535,26 +535,6 @@ TEST(Modulator, GivesParametersTheirOwnValuesBack) {
     EXPECT_FALSE(modulator.IsUsed());
 }
 
-TEST(Modulator, ARangeThatAnotherOneMovesStaysWithItsTarget) {
-    for (const int step : {1, -1}) { // a target comes before it, or goes
-        Rig rig;
-        TwLFO &modulator = rig.modulators[0], &other = rig.Start(3, TwLFO::Normal);
-        for (const int gain : {1, 2}) {
-            TwModulationTarget target = modulator.targets[0];
-            target.range.maxValue = 1.0 - 0.1 * gain;
-            modulator.InsertTarget(gain, target);
-        }
-        other.restoreWhenDisabled = true;
-        other.ChooseParameter(0, rig.IndexOf(modulator.hostRanges[1][1]));
-        rig.Run(500);
-        step > 0 ? modulator.InsertTarget(1, modulator.targets[0]) : modulator.DeleteTarget(0);
-        rig.Run(500);
-        other.SetEnabled(false);
-        for (const int gain : {1, 2})
-            EXPECT_EQ(rig.GetParameter(rig.IndexOf(modulator.hostRanges[gain + step][1])), 1.0 - 0.1 * gain);
-    }
-}
-
 // As when another modulator follows a voice and moves its switch.
 TEST(Modulator, GivesBackWhatItMovedForLessThanABlock) {
     Rig rig;
