@@ -140,21 +140,6 @@ void TwModulationDriver::ChooseParameter(int index, int parameter) {
     MarkTargetsChanged();
 }
 
-/// Targets that share the range of the first one keep it when that goes.
-static auto Erase(std::vector<TwModulationTarget>& targets,
-                  std::vector<TwModulationTarget>::iterator target) {
-    if (target == targets.begin() && targets.size() > 1) {
-        const bool goOn = targets[1].useFirstRange;
-        for (TwModulationTarget& other : targets) {
-            if (!other.useFirstRange) continue;
-            other.range = target->range;
-            other.rangeMode = target->rangeMode;
-            other.useFirstRange = goOn;
-        }
-    }
-    return targets.erase(target);
-}
-
 void TwModulationDriver::DeleteTarget(int index) {
     const Access access(*this);
     GiveBack(GetTarget(index));
@@ -162,7 +147,7 @@ void TwModulationDriver::DeleteTarget(int index) {
     if (targets.size() == 1)
         targets[0].enabled = false;
     else
-        Erase(targets, targets.begin() + index);
+        targets.erase(targets.begin() + index);
     if (ShowRanges()) plugin_.hostOutdated = true;
 }
 
@@ -183,7 +168,7 @@ void TwModulationDriver::RemoveInvalidTargets() {
         if (target->parameter >= 0) {
             ++target;
         } else if (targets.size() > 1) {
-            target = Erase(targets, target);
+            target = targets.erase(target);
         } else {
             target->parameter = 0;
             target->parameterName = plugin_.GetParameterID(0);
@@ -260,7 +245,7 @@ static void KeepLearned(std::vector<TwModulationTarget>& targets) {
             target->placeholder = false;
         }
         if (target->placeholder && targets.size() > 1) {
-            target = Erase(targets, target);
+            target = targets.erase(target);
         } else {
             target->enabled &= !target->placeholder;
             ++target;
