@@ -110,14 +110,8 @@ void TwModulationDriver::RestoreTargets() {
         if (target.enabled) GiveBack(target);
 }
 
-void TwModulationDriver::FillBanks(TwModulationTarget& target, double value) {
-    if (PlaysBanks() && std::ranges::count(target.banks, target.banks[0]) == std::ssize(target.banks))
-        std::ranges::fill(target.banks, float(value));
-}
-
 void TwModulationDriver::InsertTarget(int index, TwModulationTarget target) {
     const Access access(*this);
-    FillBanks(target, modulation_.GetOwnValue(target.parameter));
     targets.insert(targets.begin() + std::clamp(index, 1, int(targets.size())), std::move(target));
     MarkTargetsChanged();
     if (ShowRanges()) plugin_.hostOutdated = true;
@@ -136,7 +130,6 @@ void TwModulationDriver::ChooseParameter(int index, int parameter) {
     target.placeholder = false;
     target.parameter = parameter;
     target.parameterName = plugin_.GetParameterID(parameter);
-    FillBanks(target, modulation_.GetOwnValue(parameter));
     MarkTargetsChanged();
 }
 
@@ -219,7 +212,6 @@ void TwModulationDriver::Record(int parameter, double value) {
     const auto record = [&](TwModulationTarget& target) {
         if (target.parameterName.IsEmpty()) target.parameterName = plugin_.GetParameterID(parameter);
         target.Record(value);
-        FillBanks(target, value);
         target.backup = -1.0; // the user has given it a value of its own
     };
     {

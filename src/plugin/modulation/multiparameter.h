@@ -80,8 +80,6 @@ public:
     TwString name, group, info;
 
 private:
-    bool PlaysBanks() const override { return mode == Banks; }
-
     class ValueText final : public TwParameterText {
     public:
         explicit ValueText(TwMultiParameter& owner) : owner_(owner) {}
