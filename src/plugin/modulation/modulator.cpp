@@ -374,7 +374,6 @@ void TwLFO::RandomizeTargets() {
             target.parameter = parameter;
             target.parameterName = plugin_.GetParameterID(parameter);
             target.backup = -1.0;
-            target.placeholder = false;
         }
         target.enabled = !target.parameterName.IsEmpty();
     };

@@ -455,7 +455,7 @@ TEST_F(Learning, WhatWasClearedComesBackWhenItIsTickedOrChosen) {
         modulator.StartLearn(true);
         modulator.FinishLearn();
         EXPECT_FALSE(modulator.IsUsed());
-        EXPECT_EQ(modulator.targets[0].parameterName, rig.GetParameterID(3));
+        EXPECT_EQ(modulator.targets[0].parameter, 3);
         EXPECT_EQ(modulator.targets[0].range.maxValue, 0.6);
 
         choose();
