@@ -18,7 +18,6 @@ void SaveOwnValues(TwFrame& frame, const std::function<void()>& save) {
 
 template<class Driver> void CopyDriver(TwFrame& frame, Driver& driver, TwXMLItem& copy) {
     SaveOwnValues(frame, [&] { driver.Store(TwStoreContext(true, &copy)); });
-    copy.RemoveAttribute("SwitchPosition"); // pasting sets nothing in motion
 }
 
 template<class Driver> bool PasteDriver(TwFrame& frame, Driver& driver, TwXMLItem& copy) {
