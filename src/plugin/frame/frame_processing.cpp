@@ -208,7 +208,7 @@ void TwFrame::SendAutomation(int index, double value) {
     TwAudioPlugin::SendAutomation(index, value);
     // Nobody learns to move what itself is moved or switched by.
     const auto record = [&](TwModulationDriver& driver, const TwPluginParameter& own) {
-        if (index != own.adapter->firstIndex && !driver.IsOwnRange(index)) driver.Record(index, value);
+        if (index != own.adapter->firstIndex) driver.Record(index, value);
     };
     for (TwLFO& modulator : modulators) record(modulator, modulator.parameters[TwLFO::Parameter::Enabled]);
     for (TwMultiParameter& multiParameter : multiParameters) record(multiParameter, multiParameter.value);

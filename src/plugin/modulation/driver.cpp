@@ -42,13 +42,6 @@ void TwModulationDriver::CreateRangeAdapters(const TwString& prefix) {
             CreateCustomParameterAdapter(plugin_, record, prefix, 71);
 }
 
-bool TwModulationDriver::IsOwnRange(int parameter) const {
-    for (const auto& range : hostRanges)
-        for (const TwPluginParameter& record : range)
-            if (record.adapter && record.adapter->firstIndex == parameter) return true;
-    return false;
-}
-
 void TwModulationDriver::UpdateItemRanges() {
     for (int k = 0; k < HostTargets; ++k)
         for (int i = 0; i < 3; ++i) {

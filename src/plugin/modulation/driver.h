@@ -95,7 +95,6 @@ public:
     /// What hosts see of the first four targets, each with value, maximum value and range.
     static constexpr int HostTargets = 4;
     TwPluginParameter hostRanges[HostTargets][3];
-    bool IsOwnRange(int parameter) const;
     /// Takes them out of a stored driver.
     static void RemoveHostRanges(TwXMLItem& stored);
 

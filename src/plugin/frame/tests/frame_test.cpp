@@ -583,7 +583,7 @@ TEST_F(FrameTest, AssignmentsChangeWhileTheHostSaves) {
     EXPECT_EQ(frame.midiControllers.controllers[0].parameterName, frame.GetParameterID(99));
 }
 
-// Its own switch or slider would stop it the first time that it moves, its own ranges would change.
+// Its own switch or slider would stop it the first time that it moves.
 TEST_F(FrameTest, WhoeverLearnsDoesNotRecordItself) {
     Frame frame;
     const auto move = [&](const TwPluginParameter& record) {
@@ -599,7 +599,6 @@ TEST_F(FrameTest, WhoeverLearnsDoesNotRecordItself) {
         move(frame.Effect().gain);
         move(box);
         move(slider);
-        move(driver->hostRanges[0][0]);
         driver->FinishLearn();
         ASSERT_EQ(driver->targets.size(), 2u);
         EXPECT_EQ(driver->targets[0].parameterName, frame.GetParameterID(0));
