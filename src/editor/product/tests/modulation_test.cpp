@@ -257,32 +257,6 @@ TEST_F(Modulation, TypedValuesAreEditsLikeAnyOther) {
          plugin.modulators[0].parameters[TwLFOParameter::FollowerRMSLength]);
 }
 
-TEST_F(Modulation, EscapeAlsoBringsBackParametersThatWereMovedApartFromTheirSlider) {
-    const int volume = plugin.FindParameterIndex("Volume"), panorama = plugin.FindParameterIndex("Panorama");
-    TwMultiParameter& parameter = plugin.multiParameters[0];
-    TwDriverEdit edit(parameter);
-    edit.Choose(edit.Read().revision, 0, volume);
-    edit.Add(edit.Read().revision, 0, panorama);
-    parameter.value.Set(0.5);
-    plugin.SetParameter(volume, 0.125);
-    plugin.SetParameter(panorama, 0.25);
-    const TwControl& slider = Find<TwControl>(Get("multiparam0"), "value");
-    const TwVector2DT<int> place = slider.GetWindowOrigin();
-    const auto drag = [&](Event::Type type, int x) {
-        display.Send({type, place.x + x, place.y + 5, Event::LeftButton});
-        instance.Pump();
-    };
-    drag(Event::LeftDown, 10);
-    drag(Event::MouseMove, 30);
-    EXPECT_NE(plugin.GetParameter(volume), 0.125);
-    plugin.SetParameter(panorama, 0.75); // by the host
-    Type(TwKeyEscape, 0);
-    EXPECT_EQ(parameter.value.Get(), 0.5);
-    EXPECT_EQ(plugin.GetParameter(volume), 0.125);
-    EXPECT_EQ(plugin.GetParameter(panorama), 0.75);
-    drag(Event::LeftUp, 30);
-}
-
 TEST_F(Modulation, WindowsStayWhereTheyAreWhenTheyAreAskedForAgain) {
     for (const char* name : {"lfo0", "multiparam0"}) {
         Press(Get(name), Event::LeftDown);
