@@ -373,7 +373,6 @@ void TwLFO::RandomizeTargets() {
         if (const int parameter = plugin_.PickRandomParameter(excluded); parameter >= 0) {
             target.parameter = parameter;
             target.parameterName = plugin_.GetParameterID(parameter);
-            target.backup = -1.0;
         }
         target.enabled = !target.parameterName.IsEmpty();
     };
