@@ -69,7 +69,7 @@ void TwFrame::Process(const float* const* inputs, float* const* outputs, int cou
 
 /// Pedals and keys act meanwhile, or they would do so when the sound comes back.
 void TwFrame::ProcessBypassed(int count) {
-    FollowPresetTriggers();
+    PrepareForProcessingOnce();
     StepSwitches(count);
 }
 

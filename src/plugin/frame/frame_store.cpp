@@ -68,10 +68,6 @@ void TwFrame::StoreSettings(const TwStoreContext& context) {
     const SettingsAccess access(*this, context.saving ? SettingsAccess::Reading : SettingsAccess::Changing);
     FirstFailure failure;
     if (context.saving) {
-        if (modulatorsEnabled) { // the host may have switched some off since the last block, or in the bypass
-            const TwLockGuard lock(lockC);
-            for (TwLFO& modulator : modulators) modulator.FollowEnabled();
-        }
         effect.SaveSettings(*context.item);
     } else {
         beforeStep_.reset();
