@@ -186,7 +186,6 @@ void X11Window::SetSizeLimits(TwVector2DT<int> least, TwVector2DT<int> most) {
 void X11Window::SetTitle(const TwString& title) {
     SetProperty<char>(connection.GetAtom(X11Connection::Name), connection.GetAtom(X11Connection::Utf8),
                       title.ToUtf8());
-    SetProperty<char>(XCB_ATOM_WM_NAME, XCB_ATOM_STRING, ToLatin1(title)); // for older programs
 }
 
 void X11Window::SetShape(const TwAlphaMask& shape) {
