@@ -213,16 +213,6 @@ TEST_F(Input, ADragDoesNotGoOnAfterTheHostHasHiddenItsWindow) {
     EXPECT_EQ(std::find(types.begin(), end, Event::MouseMove), end);
 }
 
-TEST_F(Input, ADragEndsWhenTheHostHidesItsWindow) {
-    user.Press(1);
-    Settle();
-    xcb_unmap_window(host.x, host.window);
-    EXPECT_TRUE(WaitUntil([&] { return !host.IsViewable(host.GetChild()); }));
-    Settle();
-    EXPECT_EQ(editor.window.TakeTypes(), (std::vector{Event::LeftDown, Event::LeftUp, Event::MouseLeave}));
-    user.Release(1);
-}
-
 TEST_F(Input, TheKeyboardIsTheHostsUntilSomebodyClicks) {
     user.Type(KeySpace);
     Settle();
