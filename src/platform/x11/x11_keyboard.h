@@ -40,7 +40,6 @@ private:
     };
 
     void Load();
-    void LoadWithoutLayouts();
 
     xcb_connection_t* connection_ = nullptr;
     int event_ = -1;

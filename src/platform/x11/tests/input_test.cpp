@@ -368,35 +368,6 @@ TEST_F(Input, EveryLayoutTypesItsOwnLetters) {
     }
 }
 
-TEST(Keyboard, NeedsNoLayouts) {
-    ASSERT_EQ(std::system("setxkbmap us"), 0);
-    Program program;
-    // The connection remembers what the server has.
-    const_cast<xcb_query_extension_reply_t*>(xcb_get_extension_data(program.x, &xcb_xkb_id))->present = 0;
-    X11Keyboard keyboard;
-    keyboard.Connect(program.x);
-    constexpr uint8_t Key1 = 10, Keypad7 = 79;
-    constexpr uint16_t Shift = 1, CapsLock = 2, NumLock = 16;
-    const struct {
-        uint8_t key;
-        uint16_t state;
-        char32_t character;
-        uint32_t name;
-    } rows[] = {{KeyA, 0, U'a', 'A'},
-                {KeyA, Shift, U'A', 'A'},
-                {KeyA, CapsLock, U'A', 'A'},
-                {Key1, Shift | NumLock, U'!', '1'},
-                {KeySpace, Shift, U' ', TwKeySpace},
-                {Keypad7, 0, 0, TwKeyHome},
-                {Keypad7, NumLock, U'7', TwKeyNumpad0 + 7},
-                {KeyDelete, 0, 0, TwKeyDelete}};
-    for (const auto& row : rows) {
-        SCOPED_TRACE(std::to_string(row.key) + " " + std::to_string(row.state));
-        EXPECT_EQ(GetCharacterOfX11Symbol(keyboard.GetSymbol(row.key, row.state)), row.character);
-        EXPECT_EQ(keyboard.GetKey(row.key, row.state), row.name);
-    }
-}
-
 TEST(Keyboard, AccentsWaitForTheirLetter) {
     constexpr uint32_t Grave = 0xFE50, Acute = 0xFE51, Diaeresis = 0xFE57, Shift = 0xFFE1, Escape = 0xFF1B;
     const struct {
