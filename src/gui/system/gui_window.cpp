@@ -239,7 +239,7 @@ void GuiWindow::ShowCursor() {
 }
 
 void GuiWindow::Update() {
-    if (!IsVisible() || !native_->TakesPictures()) return;
+    if (!IsVisible()) return;
     if (picture_.GetSize() != size_) {
         picture_.Create(size_, true);
         outdated_.Clear(); // of the old one, which may have been larger
