@@ -219,7 +219,7 @@ void TwAudioPluginVSTAdapter::setParameter(int index, float value) {
     if (index < 0 || index >= std::ssize(known_)) return;
     known_[index] = value;
     if (std::isnan(value) || IsReportingHere(index) || held_[index]) return;
-    changes_.Add(index, std::clamp(value, 0.0f, 1.0f), IsPresetTrigger(index));
+    changes_.Add(index, std::clamp(value, 0.0f, 1.0f));
     const std::thread::id here = std::this_thread::get_id();
     if (here == mainThread_ && here != audioThread_) TryParameterChanges();
 }
