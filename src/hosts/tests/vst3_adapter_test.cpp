@@ -688,34 +688,6 @@ TEST_F(Vst3Host, ReadsAllValuesRightAfterABlock) {
     controller->setComponentHandler(nullptr);
 }
 
-// Hosts keep edits for the next block, which does not come while a track is inactive.
-TEST_F(Vst3Host, WhatHasBeenLoadedReplacesEditsThatStillWait) {
-    Handler handler;
-    controller->setComponentHandler(&handler);
-    const host::Quirks quirks;
-    host::MemoryStream saved(quirks);
-    Set(GainPlugin::Gain, 0.75);
-    component->getState(&saved);
-    for (const bool hostLoads : {false, true}) {
-        plugin->SetParameter(GainPlugin::Gain, 0.25); // the user turns the knob
-        plugin->SendAutomation(GainPlugin::Gain, 0.25);
-        if (hostLoads) {
-            host::MemoryStream stream(quirks, saved.bytes);
-            ASSERT_EQ(component->setState(&stream), kResultOk);
-        } else {
-            plugin->SetParameter(GainPlugin::Gain, 0.75);
-            plugin->SendAllParameters();
-        }
-        for (const auto& [id, value] : handler.edits) changes.add(id, value, 0);
-        Process();
-        EXPECT_EQ(plugin->GetParameter(GainPlugin::Gain), 0.75) << hostLoads;
-        handler.edits.clear();
-        plugin->SendAllParameters();
-        EXPECT_TRUE(handler.edits.empty()); // none waits any more
-    }
-    controller->setComponentHandler(nullptr);
-}
-
 TEST_F(Vst3Host, HearsOfNoEditThatNobodyHolds) {
     Handler handler;
     controller->setComponentHandler(&handler);

@@ -128,7 +128,7 @@ private:
         return mainThread_ == here && processingThread_ != here;
     }
     void SendWaitingReports(Vst::IParameterChanges& changes);
-    void RenewReports();
+    void DropWaitingReports();
 
     Vst::Owned<Vst::IComponentHandler> GetComponentHandler();
 
@@ -155,7 +155,6 @@ private:
         TwRelaxed<double> value;
         std::atomic<bool> waiting = false;
         std::atomic<bool> held = false; // by the user
-        TwRelaxed<uint32_t> edited = 0; // the block that was next when the host heard of it
     };
     std::vector<WaitingReport> reports_; // by parameter
     std::vector<double> defaults_;       // the values of a new instance, by parameter
