@@ -751,36 +751,6 @@ TEST_F(Vst3Host, LoadsStatesFromAnyStream) {
     effect->dispatcher(effect, Vst2::effClose, 0, 0, nullptr, 0);
 }
 
-/// Takes a few bytes at a time, and gives all that is asked for or nothing.
-class NarrowStream final : public Object<IBStream> {
-public:
-    tresult read(void* buffer, int32_t size, int32_t* count) override {
-        int64_t position = 0;
-        stream_.tell(&position);
-        if (position + size > int64_t(stream_.bytes.size())) return kResultFalse;
-        return stream_.read(buffer, size, count);
-    }
-    tresult write(void* buffer, int32_t size, int32_t* count) override {
-        return stream_.write(buffer, std::min(size, 7), count);
-    }
-    tresult seek(int64_t to, int32_t mode, int64_t* at) override { return stream_.seek(to, mode, at); }
-    tresult tell(int64_t* at) override { return stream_.tell(at); }
-
-private:
-    const host::Quirks quirks_;
-    host::MemoryStream stream_{quirks_};
-};
-
-TEST_F(Vst3Host, KeepsWholeStatesInNarrowStreams) {
-    Set(0, 0.125);
-    NarrowStream stream;
-    ASSERT_EQ(component->getState(&stream), kResultOk);
-    stream.seek(0, IBStream::kSeekSet, nullptr);
-    Set(0, 0.75);
-    EXPECT_EQ(component->setState(&stream), kResultOk);
-    EXPECT_EQ(plugin->GetParameter(0), 0.125);
-}
-
 /// Something happens while the plug-in reads it.
 class PlayedStream final : public Object<IBStream> {
 public:
