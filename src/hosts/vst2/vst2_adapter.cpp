@@ -109,7 +109,6 @@ intptr_t TwAudioPluginVSTAdapter::CallHost(int32_t opcode, intptr_t value, void*
 
 intptr_t TwAudioPluginVSTAdapter::Dispatch(AEffect* effect, int32_t opcode, int32_t index, intptr_t value,
                                            void* ptr, float opt) {
-    const NoFloatTraps noTraps;
     TwAudioPluginVSTAdapter* self = From(effect);
     if (!self) return 0;
     if (opcode == effClose) {

@@ -26,7 +26,6 @@ void Regroup(const Channel* row, int channels, int width, Channel (&groups)[Size
 void TwAudioPluginVSTAdapter::PerformProcessing(const float* const* inputs, float* const* outputs,
                                                 int count) {
     if (count < 1 || !outputs) return;
-    const NoFloatTraps noTraps;
     PrepareProcessing(count);
     const float* in[TwAudioPlugin::MaxEntries] = {};
     float* out[TwAudioPlugin::MaxEntries] = {};
