@@ -24,7 +24,7 @@ tresult TwAudioPluginVST3Adapter::process(ProcessData* data) {
             for (Event& event : midiOut_.Take()) data->outputEvents->addEvent(&event);
     });
     processingThread_ = std::thread::id();
-    ++block_;
+    ++blocks_;
     return kResultOk;
 }
 
