@@ -2,7 +2,6 @@
 
 #include <cerrno>
 #include <cstring>
-#include <fcntl.h>
 #include <fstream>
 #include <unistd.h>
 
@@ -21,16 +20,6 @@ void writeDirectly(const fs::path& path, const Bytes& content) {
     file.write(reinterpret_cast<const char*>(content.data()), std::streamsize(content.size()));
     file.close();
     if (!file) fail("Cannot write", path);
-}
-
-/// A power failure some seconds later would otherwise leave an empty file, also in place of an older one.
-void waitForDisk(const fs::path& path) {
-    const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    if (descriptor < 0) return;
-    const int reason = fsync(descriptor) == 0 ? 0 : errno;
-    ::close(descriptor);
-    errno = reason;
-    if (reason == ENOSPC || reason == EDQUOT || reason == EIO) fail("Cannot write", path);
 }
 
 } // namespace
@@ -69,7 +58,6 @@ void writeFile(const fs::path& path, const Bytes& content) {
     part += std::string(".").append(std::to_string(getpid())).append(".part");
     try {
         writeDirectly(part, content);
-        waitForDisk(part);
         if (fs::exists(target, ignored))
             fs::permissions(part, fs::status(target, ignored).permissions(), ignored);
         std::error_code error;
