@@ -183,10 +183,6 @@ void TwAudioPlugin::SetUpLayout() {
     ceiling_.Reset(hostSampleRate_);
     ClearSignal();
     seam_.Break(layout.latency);
-    fade_ = std::max(int(0.01 * hostSampleRate_), 1);
-    bypassing_ = bypassed_ = bypass;
-    effectShare_ = bypass ? 0 : fade_;
-    passing_ = 0;
 }
 
 TwProcessingContext TwAudioPlugin::GetTransportInfo() const {
