@@ -317,15 +317,12 @@ void TwAudioPlugin::ProcessSubBlocks(Channels channels, int count) {
     int limit = steps ? std::min(maxSubBlock, interpolationStep) : maxSubBlock;
     if (limit < 1) limit = 256;
     const double start = songPosition, advance = start == UnknownPosition ? 0.0 : tempo / (sampleRate * 60.0);
-    // Raising the rate makes the sound late, by half of what the upsamplers add. Modulators follow no place
-    // before the song, so they wait at its start.
-    const int late = (layout_.factor * layout_.latency - layout_.effectLatency) / 2;
     for (int done = 0; done < count;) {
         // What moves by steps would tick in a very short rest.
         const int left = count - done, rest = left - limit;
         const int part = rest > 0 && rest < limit / 4 ? left / 2 : std::min(limit, left);
         if (PerformWaitingMIDI((done + part) / layout_.factor)) ramps.Follow(count - done);
-        songPosition = std::max(start + (done - late) * advance, std::min(start, 0.0));
+        songPosition = start + done * advance;
         ramps.Glide(part);
         Process(channels.inputs, channels.outputs, part);
         songPosition = start;
