@@ -318,9 +318,7 @@ void TwAudioPlugin::ProcessSubBlocks(Channels channels, int count) {
     if (limit < 1) limit = 256;
     const double start = songPosition, advance = start == UnknownPosition ? 0.0 : tempo / (sampleRate * 60.0);
     for (int done = 0; done < count;) {
-        // What moves by steps would tick in a very short rest.
-        const int left = count - done, rest = left - limit;
-        const int part = rest > 0 && rest < limit / 4 ? left / 2 : std::min(limit, left);
+        const int part = std::min(limit, count - done);
         if (PerformWaitingMIDI((done + part) / layout_.factor)) ramps.Follow(count - done);
         songPosition = start + done * advance;
         ramps.Glide(part);
