@@ -108,17 +108,4 @@ TEST_F(WaitingMIDI, ResetsNoControllerThatIsMovedBehindIt) {
     EXPECT_EQ(Take(), "reset wheel5 ");
 }
 
-TEST_F(WaitingMIDI, IsOverWhenTheHostStartsAgain) {
-    plugin.lockA.Lock();
-    std::thread([&] {
-        plugin.Controller(0, 1, 5);
-        plugin.Note(500, 60);
-    }).join();
-    plugin.lockA.Unlock();
-    plugin.ReleaseKeys();
-    plugin.Note(10, 61);
-    plugin.Run(1024);
-    EXPECT_EQ(Take(), "wheel5 0+61 ");
-}
-
 } // namespace
