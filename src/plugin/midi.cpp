@@ -6,10 +6,6 @@
 
 using Base = TwMIDIProcessorBase;
 
-/// A sensor may send notes that never end, and a pedal stay down for days. In the end all of these notes end
-/// at once, while the sound waits.
-static constexpr uint32_t MostOfOneKey = 16;
-
 void Base::ProcessNote(const TwMIDINote& note) { ForEachChild(note.channel, &Base::ProcessNote, note); }
 
 void Base::ProcessAllNotesOff(int offset, double position) {
@@ -86,11 +82,9 @@ void TwMIDIProcessor::ProcessNotePerform(TwMIDINote note) {
     try {
         uint32_t& keyCount = on[note.channel][note.key];
         uint32_t& heldCount = held[note.channel][note.key];
-        if (note.on && keyCount < MostOfOneKey) {
+        if (note.on) {
             ++keyCount;
             ++channelCount[note.channel];
-        } else if (note.on) {
-            if (heldCount > 0) --heldCount; // takes its place
         } else {
             if (keyCount <= heldCount) return;
             if (pedals != 0) {
