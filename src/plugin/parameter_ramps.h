@@ -47,11 +47,10 @@ private:
         TwAutomationAdapter* adapter;
         int32_t sub;
         bool isSmooth, moving, listed;
-        double last, target, current, step;
+        double last, target, step;
     };
     bool HasChanged(int place);
     void StartGlide(int place, int count);
-    void Redirect(Ramp& ramp, int count);
     void Arrive(Ramp& ramp);
 
     std::vector<Ramp> ramps_;
