@@ -72,7 +72,6 @@ public:
 
 private:
     void MakeRandom(Randomness randomness, const RandomSources& sources);
-    TwXMLItem& GetSlot(int slot);
 
     TwRelaxed<int32_t> currentSlot_ = 0, previousSlot_ = -1; // -1: none yet
     // With access to the settings.

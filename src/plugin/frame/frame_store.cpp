@@ -17,7 +17,6 @@ void TwFrame::Store(const TwStoreContext& context) {
     if (!context.saving) { // other presets that were asked for earlier must not replace this state
         loader.Forget();
         for (auto& each : presetTriggers_) each.wasDown = true; // a host may bring back what a pedal held
-        presetController.Forget();
         presetController.source.StopLearning();
     }
     context.StoreInt("Version", version_, OldestVersion, TwStoreContext::WriteAlways);
@@ -46,22 +45,7 @@ void TwFrame::Store(const TwStoreContext& context) {
     StoreFlag(context, "Bypass", bypass, false);
     StoreInt(context, "MaxLFOBlockSize", maxLFOBlockSize, 256);
     StoreSettings(context);
-    StoreStep(stepping);
     if (!context.saving) midiControllers.GoOnHolding();
-}
-
-void TwFrame::StoreStep(const TwStoreContext& context) {
-    if (!context.saving) {
-        const TwXMLItem* const own = context.item->GetSubItem(BeforeStep);
-        if (!own) return;
-        beforeStep_ = std::make_unique<TwXMLItem>(*own);
-        wayBack_ = -1;
-        presetController.lastValue = 1.0;
-    } else if (beforeStep_ && wayBack_ < 0 && presetController.enabled && presetController.IsDown() &&
-               TwMIDISource::IsPedal(presetController.source.number)) { // buttons may stay down
-        beforeStep_->name = BeforeStep;
-        *context.Sub(BeforeStep).item = *beforeStep_;
-    }
 }
 
 void TwFrame::StoreSettings(const TwStoreContext& context) {
@@ -70,7 +54,6 @@ void TwFrame::StoreSettings(const TwStoreContext& context) {
     if (context.saving) {
         effect.SaveSettings(*context.item);
     } else {
-        beforeStep_.reset();
         ReleaseControllers(); // or keys that are down would change what comes
         failure.Catch([&] { effect.LoadSettings(*context.item); });
     }
@@ -124,19 +107,6 @@ std::unique_ptr<TwXMLItem> TwFrame::SaveSettings() {
     return settings;
 }
 
-/// A pedal that steps on and comes up by itself ends where it was, with all that was changed there. So does
-/// one of the wrong polarity, which steps back first.
-void TwFrame::StepPresets(int steps, const TwPresets& all) {
-    if (steps == 0) return;
-    if (steps == wayBack_ && beforeStep_ && comesBack_)
-        return LoadPreset(*std::exchange(beforeStep_, {}), true);
-    const Leaving leaving(*this);
-    std::unique_ptr<TwXMLItem> own = SaveSettings();
-    if (!presets.LoadNextPreset(steps, all)) return;
-    beforeStep_ = std::move(own);
-    wayBack_ = steps > 0 ? -1 : 1;
-}
-
 void TwFrame::ReadActivePresets() {
     try {
         const TwString path =
@@ -174,7 +144,6 @@ bool TwFrame::SetDefaultSettingsToCurrent() {
     try {
         const TwStoreDocument settings(true, "Settings");
         SaveOwnValues(*this, [&] { Store(settings); }); // nobody would let go in new instances
-        settings.Sub("PreviousNextPresetController").item->DeleteAllSubItems();
         ChangeConfiguration(TwConfiguration::Global, [&](TwXMLItem& document) {
             TwXMLItem::ToHexText(*document.GetOrAddSubItem("DefaultSettings"), settings.root, true);
         });
