@@ -80,7 +80,6 @@ void TwFrame::CreateParameters() {
     for (TwLFO& modulator : modulators) modulator.CreateAdapters();
     for (TwMultiParameter& multiParameter : multiParameters) multiParameter.CreateAdapters();
     midiControllers.CreateControllerParameters();
-    midiControllers.isStepping = [this](int parameter) { return IsStepping(parameter); };
     presetTriggers_[0].record.name = "Preset trigger - previous";
     presetTriggers_[1].record.name = "Preset trigger - next";
     for (PresetTrigger& trigger : presetTriggers_) {

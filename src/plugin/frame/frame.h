@@ -213,7 +213,6 @@ private:
 
     void GenerateRandomModulation(const RandomSources& sources);
     void StepPresetsBy(int channel, int source, double value);
-    bool IsStepping(int parameter) const;
     void FollowPresetTriggers();
     void StepSwitches(int count);
     void MeasureInput(const float* const* inputs, int count);
