@@ -68,46 +68,6 @@ TEST_F(MIDIWindows, SelectsWhatIsSwitchedOn) {
     }
 }
 
-TEST_F(MIDIWindows, APedalOrPadLetsGoWhenItIsHeardNoLonger) {
-    MIDIWindow midi(window, plugin);
-    Do([&] { midi.ShowWindow(); });
-    TwMIDIControllers& all = plugin.midiControllers;
-    TwNoteController& pad = all.noteControllers[0];
-    pad.mode = TwNoteController::OnOff;
-    const int freeze = plugin.Find("Detector - Freeze"), ratio = plugin.Find("Ratio");
-    all.Choose(second, freeze);
-    all.Choose(pad, ratio);
-    Do([&] { Find<TwListBox>(midi, "Controllers").SetSelected(1, true); });
-
-    for (const bool isPad : {false, true}) {
-        const auto& panel = Find<TwPanel>(midi, isPad ? "Notes" : "Controllers");
-        const auto click = [&] { dynamic_cast<TwButton&>(FindCaptionButton(panel, "Enable")).Click(); };
-        const auto turn = [&](const char* name) { Find<TwControlValue>(panel, name).Increment(3); };
-        const std::function<void()> changes[] = {
-            [&] {
-                Find<TwListBox>(panel, isPad ? "NoteControllers" : "Controllers")
-                    .ToggleItemCheck(!isPad, true);
-            },
-            [&] { turn("Channel"); }, [&] { turn(isPad ? "Note" : "Controller"); }, click};
-        for (const auto& change : changes) {
-            SCOPED_TRACE(&change - changes);
-            all.controllersEnabled = all.noteControllersEnabled = true;
-            second.enabled.value = pad.enabled.value = true;
-            second.source.channel = pad.source.channel = 0;
-            second.source.number = 64;
-            pad.source.number = 48;
-            plugin.Send(0xB0, 64, 127);
-            plugin.Send(0x90, 48, 127);
-            plugin.Process(64);
-            EXPECT_EQ(plugin.GetParameter(freeze), 1.0);
-            EXPECT_EQ(plugin.GetParameter(ratio), 1.0);
-            Do(change);
-            EXPECT_EQ(plugin.GetParameter(freeze), isPad) << "only what was changed";
-            EXPECT_EQ(plugin.GetParameter(ratio), !isPad);
-        }
-    }
-}
-
 TEST_F(MIDIWindows, NamesOfWhatIsMovedHaveRoom) {
     MIDIWindow midi(window, plugin);
     Do([&] { midi.ShowWindow(); });

@@ -218,23 +218,6 @@ TEST_F(Controllers, WhatIsLetGoWhileTheyAreOffIsOver) {
     }
 }
 
-TEST_F(Controllers, WhatIsHeldMovesNoParameterThatIsChosenMeanwhile) {
-    TwMIDIAssignment* const held[] = {&AssignNote(0, 0, TwNoteController::OnOff), &Assign(0, 1, 64)};
-    Assign(1, 2, 66);
-    Play(0x90, 48, 100);
-    Play(0xB0, 64, 127);
-    Play(0xB0, 66, 127);
-    for (int i = 0; i < 2; ++i) {
-        midi.Choose(*held[i], 4 + i);
-        EXPECT_EQ(Gain(i), 0.0) << i;
-    }
-    EXPECT_EQ(Gain(2), 1.0);
-    midi.Release();
-    Play(0x80, 48);
-    EXPECT_NEAR(Gain(4), 0.4, 1e-12);
-    EXPECT_NEAR(Gain(5), 0.5, 1e-12);
-}
-
 TEST_F(Controllers, EachKeyboardBendsItsOwnNote) {
     AssignNote(0, 0, TwNoteController::Logarithmic).source.channel = 1;
     AssignNote(1, 1, TwNoteController::Logarithmic).source.channel = 2;
