@@ -176,7 +176,7 @@ std::optional<TwPresetRequest> TwPresetBrowser::Start(TwPresetCommand command) {
     request.preset_ = row_ < 0 ? nullptr : rows_[row_];
     if (command == TwPresetCommand::Add || command == TwPresetCommand::Replace) {
         request.saved_ = std::make_shared<TwXMLItem>("preset");
-        manager_.target.savePreset(*request.saved_);
+        manager_.target.save(*request.saved_);
     }
     if (command == TwPresetCommand::DeleteFolder)
         request.text = TellOfHiddenPresets(manager_, *folder_) + request.text;

@@ -228,7 +228,7 @@ std::unique_ptr<TwXMLItem> TwPresetManager::MakePreset(const TwString& newName, 
     if (saved)
         *preset = *saved;
     else
-        target.savePreset(*preset);
+        target.save(*preset);
     for (const char* other :
          {"CurrentPresetName", "CurrentPresetRow", "CurrentPresetNamesakes", "CurrentPresetSum"})
         preset->RemoveAttribute(TwString::Literal(other)); // presets are shared: it is not their business

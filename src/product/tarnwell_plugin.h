@@ -25,7 +25,6 @@ public:
     /// The whole state, with all slots. Reading does not throw: what is damaged is left out.
     void Store(const TwStoreContext& context) override;
     void StoreSettings(const TwStoreContext& context) override;
-    void SavePreset(TwXMLItem& preset) override;
 
     /// What others have made of the live settings so far. Who works on them for longer compares it, because
     /// projects, presets and changes of slot come at any moment.

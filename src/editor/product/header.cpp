@@ -222,7 +222,7 @@ TwTask<> ProductHeader::SetGainNow() {
 
 void ProductHeader::Copy() {
     TwXMLItem settings(SettingsFormat);
-    plugin_.SavePreset(settings);
+    plugin_.StoreSettings({true, &settings});
     CopyToClipboard(window_.GetGui(), SettingsFormat, settings);
 }
 

@@ -1,19 +1,9 @@
 #include "plugin/frame/driver_clipboard.h"
 
-#include <vector>
-
 void SaveOwnValues(TwFrame& frame, const std::function<void()>& save) {
     const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Reading);
     const TwAudioPlugin::Replacement replacement(frame); // no block shall move anything meanwhile
-    const auto released = frame.midiControllers.GetReleased();
-    if (released.empty()) return save();
-    std::vector<double> held(frame.GetTotalParameterCount());
-    for (size_t i = 0; i < held.size(); ++i) held[i] = frame.GetParameter(int(i));
-    for (const auto& [parameter, value] : released) frame.SetParameter(parameter, value);
     save();
-    for (const auto& [parameter, value] : released) frame.SetParameter(parameter, held[parameter]);
-    // Multiparameters have moved others, too.
-    for (size_t i = 0; i < held.size(); ++i) frame.SetParameterIfChanged(int(i), held[i]);
 }
 
 template<class Driver> void CopyDriver(TwFrame& frame, Driver& driver, TwXMLItem& copy) {

@@ -2,7 +2,7 @@
 #include "core/file.h"
 #include "io/configuration.h"
 #include "io/hex_stream.h"
-#include "plugin/frame/driver_clipboard.h"
+#include "plugin/frame/frame.h"
 #include "presets/tree.h"
 #include "values/store_relaxed.h"
 
@@ -142,7 +142,7 @@ void TwFrame::LoadActivePreset() {
 bool TwFrame::SetDefaultSettingsToCurrent() {
     try {
         const TwStoreDocument settings(true, "Settings");
-        SaveOwnValues(*this, [&] { Store(settings); }); // nobody would let go in new instances
+        Store(settings);
         ChangeConfiguration(TwConfiguration::Global, [&](TwXMLItem& document) {
             TwXMLItem::ToHexText(*document.GetOrAddSubItem("DefaultSettings"), settings.root, true);
         });

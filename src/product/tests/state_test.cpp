@@ -205,28 +205,4 @@ TEST_F(State, NewInstancesBeginWithTheDefaultSettings) {
     EXPECT_FALSE(plugin.bypass);
 }
 
-TEST_F(State, BecomesTheDefaultWithoutWhatIsHeldAndPlaysOn) {
-    {
-        TestProduct plugin, other;
-        for (TestProduct* const each : {&plugin, &other}) {
-            TwMIDIControllers& midi = each->midiControllers;
-            const int pedal = midi.AttachMIDIController(each->Find("Detector - Freeze"));
-            const int wheel = midi.AttachMIDIController(each->Find("Panorama"));
-            midi.controllers[pedal].source.number = 64;
-            midi.controllers[wheel].source.number = TwMIDISource::PitchBend;
-            each->Render(20);
-            each->Send(0xB0, 64, 127);
-            each->Send(0xE0, 0, 32);
-            each->Render(20);
-        }
-        EXPECT_TRUE(plugin.SetDefaultSettingsToCurrent());
-        const std::vector<float> sound = plugin.Render(20);
-        EXPECT_GT(Peak(sound), 0.01f);
-        EXPECT_TRUE(sound == other.Render(20));
-    }
-    TestProduct plugin;
-    EXPECT_EQ(plugin.GetParameter(plugin.Find("Detector - Freeze")), 0.0);
-    EXPECT_NEAR(plugin.GetParameter(plugin.Find("Panorama")), 0.5, 0.001);
-}
-
 } // namespace
