@@ -59,8 +59,7 @@ MIDIWindow::MIDIWindow(TwWindow& owner, TwFrame& frame, int attached)
         "on with those of the letter before, and keeps them. To bring it what you have changed later, click "
         "<reference>Presets</reference> here, add one, and load it in that letter.<p>After a click on a row, "
         "Enter switches it on or off: to close the window, click Ok."));
-    TwOkCancelButtonBar(this, false).ok->onClick = [&frame] { frame.midiControllers.KeepAttached(); };
-    if (attached < 0) frame.midiControllers.KeepAttached();
+    TwOkCancelButtonBar(this, false);
     for (int i = 0; i < TwMIDISource::Count; ++i) sourceNames_.Append(TwMIDISource::GetName(i));
     auto* const scroller = new TwScroller(this, "scroller", TwScroller::NoBars);
     SetClientControl(scroller);

@@ -25,12 +25,8 @@ public:
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
 
 protected:
-    /// Nobody teaches controllers by playing any longer. One that was attached and has learned nothing goes,
-    /// unless "Ok" has kept it.
-    void OnClosed() override {
-        frame_.midiControllers.Detach();
-        frame_.StopMIDILearning();
-    }
+    /// Nobody teaches controllers by playing any longer.
+    void OnClosed() override { frame_.StopMIDILearning(); }
 
 private:
     class Row;

@@ -129,11 +129,6 @@ public:
     /// Gives a parameter a controller, unless it has one. Returns which, so that the user can teach it.
     /// Throws when all are in use.
     int AttachMIDIController(int parameter);
-    /// For a user who gives up teaching it: one that was made for this goes again, if it has learned nothing,
-    /// and the others are as they were.
-    void Detach();
-    /// For one who did not: it stays, also while it is taught anew.
-    void KeepAttached() { made_ = -1; }
     /// Prepares controllers, still disabled, for the multiparameters that have a name.
     void AssignMultiParameterControllers(std::span<TwMultiParameter> multiParameters);
     /// Reads or writes all assignments. Does not throw.
@@ -184,8 +179,5 @@ private:
 
     TwModulation& modulation_;
     TwAudioPlugin& plugin_ = modulation_.plugin;
-    TwRelaxed<int32_t> made_ = -1; // by the last `AttachMIDIController`, unless others were loaded since
-    /// What `AttachMIDIController` has changed besides: while none acted, these were on.
-    bool wereOff_ = false, wasOn_[Count] = {};
     double bend_ = 0.0;
 };

@@ -55,66 +55,6 @@ protected:
     int GetNumber(int index) { return plugin.midiControllers.controllers[index].source.number; }
 };
 
-TEST_F(Modulation, EscapeTakesBackAnAttachmentThatHasLearnedNothing) {
-    const struct {
-        uint32_t key;
-        bool isAttached;
-    } cases[] = {{TwKeyEscape, false}, {TwKeyEscape, false}, {TwKeyReturn, true}, {TwKeyEscape, true}};
-    for (const auto& [key, isAttached] : cases) {
-        SCOPED_TRACE(key);
-        plugin.multiParameters[0].value.Set(0.5);
-        AttachController("multiparam0");
-        Type(key, 1);
-        Turn(1); // a new one has the modulation wheel
-        EXPECT_EQ(plugin.multiParameters[0].value.Get() != 0.5, isAttached);
-    }
-}
-
-TEST_F(Modulation, AnAttachmentThatHasLearnedNothingGoesWithTheEditor) {
-    for (const bool isKept : {false, true}) {
-        plugin.multiParameters[0].value.Set(0.5);
-        AttachController("multiparam0");
-        if (isKept) Type(TwKeyReturn, 1);
-        instance.editor.Detach();
-        Turn(1);
-        EXPECT_EQ(plugin.multiParameters[0].value.Get() != 0.5, isKept);
-        instance.editor.Attach(1);
-        instance.Pump();
-    }
-}
-
-TEST_F(Modulation, AnAttachmentThatHasLearnedNothingGivesWayToTheNext) {
-    for (TwMultiParameter& parameter : plugin.multiParameters) parameter.value.Set(0.5);
-    AttachController("multiparam0");
-    AttachController("multiparam1"); // the one that was meant
-    Type(TwKeyReturn, 1);
-    Turn(1);
-    EXPECT_EQ(plugin.multiParameters[0].value.Get(), 0.5);
-    EXPECT_NE(plugin.multiParameters[1].value.Get(), 0.5);
-}
-
-TEST_F(Modulation, AnAttachmentIsSavedOnceItHasLearnedInWhateverLetter) {
-    AttachController("multiparam0");
-    const auto isSaved = [&] {
-        TestProduct reopened;
-        LoadState(reopened, SaveState(plugin));
-        return reopened.midiControllers.controllers[0].enabled.value != 0;
-    };
-    EXPECT_FALSE(isSaved());
-    plugin.SelectSlot(1); // goes on with the lesson, since it has no controllers of its own
-    instance.Pump();
-    EXPECT_FALSE(isSaved());
-    Turn(74);
-    EXPECT_TRUE(isSaved());
-    Type(TwKeyReturn, 1);
-    for (const int slot : {0, 1}) {
-        plugin.SelectSlot(slot);
-        plugin.multiParameters[0].value.Set(0.5);
-        Turn(74);
-        EXPECT_NE(plugin.multiParameters[0].value.Get(), 0.5) << slot;
-    }
-}
-
 TEST_F(Modulation, NamesArePaleWhileAllModulatorsAreOff) {
     const auto isPale = [&] {
         return static_cast<const TwControlContent&>(Get("lfo0")).GetContent()->textAlpha < 255;

@@ -395,62 +395,6 @@ TEST_F(Controllers, AttachingTakesAFreeOne) {
     EXPECT_EQ(midi.AttachMIDIController(5), 1) << "there is no other";
 }
 
-TEST_F(Controllers, DetachTakesBackOnlyWhatWasMadeForIt) {
-    const int made = midi.AttachMIDIController(4);
-    midi.Detach();
-    EXPECT_FALSE(midi.controllers[made].enabled.value);
-
-    midi.AttachMIDIController(4);
-    TwXMLItem state("settings");
-    midi.StoreControllers({true, &state});
-    midi.StoreControllers({false, &state});
-    midi.Detach();
-    EXPECT_TRUE(midi.controllers[made].enabled.value) << "others have come";
-
-    const int next = midi.AttachMIDIController(5);
-    rig.ui.Take();
-    midi.Detach();
-    EXPECT_TRUE(rig.ui.Take() & TwUILink::MIDIWindow) << "it may come back with the editor";
-    midi.Choose(midi.controllers[next], 5);
-    midi.controllers[next].enabled.value = true;
-    midi.Detach();
-    EXPECT_TRUE(midi.controllers[next].enabled.value) << "the user has set it up since";
-}
-
-TEST_F(Controllers, DetachBringsBackThoseThatWereSwitchedOffTogether) {
-    midi.AttachMIDIController(3);
-    midi.controllersEnabled = false;
-    const int made = midi.AttachMIDIController(4);
-    midi.Detach();
-    EXPECT_FALSE(midi.controllersEnabled);
-    EXPECT_TRUE(midi.controllers[0].enabled.value);
-    EXPECT_FALSE(midi.controllers[made].enabled.value);
-
-    midi.controllersEnabled = true;
-    midi.controllers[0].enabled.value = false;
-    midi.AttachMIDIController(4);
-    midi.Detach();
-    EXPECT_TRUE(midi.controllersEnabled) << "it was on";
-    EXPECT_FALSE(midi.controllers[0].enabled.value);
-}
-
-TEST_F(Controllers, OnesThatHaveYetToLearnWhatTheyWereMadeForAreNotStored) {
-    for (const int parameter : {4, 5}) {
-        const int made = midi.AttachMIDIController(parameter);
-        const auto isStoredIn = [&](bool lesson) {
-            midi.controllers[made].source.learning = lesson;
-            TwXMLItem state("settings");
-            midi.StoreControllers({true, &state});
-            const TwXMLItem* const all = state.GetSubItem("Controllers");
-            return all->GetSubItem("Controller" + TwString::FromInt32(made)) != nullptr;
-        };
-        EXPECT_FALSE(isStoredIn(true));
-        EXPECT_TRUE(isStoredIn(false)) << "the modulation wheel will do";
-        parameter == 4 ? midi.KeepAttached() : void(midi.AttachMIDIController(parameter));
-        EXPECT_TRUE(isStoredIn(true)) << "it was there before this lesson";
-    }
-}
-
 TEST_F(Controllers, SourcesHaveNames) {
     const std::pair<int, const char*> names[] = {{0, "0 - Bank select"},
                                                  {3, "3"},
