@@ -161,13 +161,6 @@ void TwMIDIControllers::StopLearning() {
     for (TwNoteController& controller : noteControllers) controller.source.StopLearning();
 }
 
-bool TwMIDIControllers::IsTaught(int parameter) const {
-    const auto isMeant = [=](const auto& each) {
-        return each.source.learning && each.parameter == parameter;
-    };
-    return std::ranges::any_of(controllers, isMeant) || std::ranges::any_of(noteControllers, isMeant);
-}
-
 void TwMIDIControllers::CreateControllerParameters() {
     const auto add = [&](std::initializer_list<TwPluginParameter*> records, const TwString& group,
                          const TwString& prefix, int index) {
