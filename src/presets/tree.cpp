@@ -52,27 +52,6 @@ void LoadPresetData(const TwXMLItem& preset, TwXMLItem& content) {
     content.LoadCompressed(packed);
 }
 
-int GetPresetSum(const TwXMLItem& preset) {
-    TwXMLItem content;
-    try {
-        LoadPresetData(preset, content);
-    } catch (const TwException&) {
-        return -1;
-    }
-    for (const char* other : {"name", "ExchangeIndex", "CurrentPresetIndex", "CurrentPresetName",
-                              "CurrentPresetRow", "CurrentPresetNamesakes", "CurrentPresetSum"})
-        content.RemoveAttribute(TwString::Literal(other));
-    // A plug-in keeps its MIDI assignments when a preset has none, and stores them when that is added again.
-    if (content.GetSubItem("LFOs"))
-        for (const char* list : {"Controllers", "NoteControllers"})
-            content.DeleteSubItemsByName(TwString::Literal(list));
-    TwMemoryStream text;
-    content.Write(text, true);
-    uint32_t sum = 2166136261;
-    for (int i = 0; i < text.GetSize(); ++i) sum = (sum ^ text.GetData()[i]) * 16777619;
-    return int(sum >> 1);
-}
-
 void CompressPreset(TwXMLItem& preset) {
     const TwString name = preset.GetAttribute("name");
     TwMemoryStream packed;

@@ -25,13 +25,6 @@ TEST(PresetTree, PackedPresetsKeepEverythingInside) {
     EXPECT_EQ(CompressPresets(root), 0) << "once is enough";
 }
 
-TEST(PresetTree, SumsThatProjectsHoldStayTheSame) {
-    TwXMLItem preset = Parse("<preset name='a' Volume='0.5' Text='&lt;é'>text<Band g='1'/><Band/></preset>");
-    EXPECT_EQ(GetPresetSum(preset), 1705975541);
-    CompressPreset(preset);
-    EXPECT_EQ(GetPresetSum(preset), 1705975541);
-}
-
 TEST(PresetTree, MoreThanAFileCanHoldAreRefusedAtOnce) {
     TwXMLItem folder("r");
     for (int i = 0; i < 333'334; ++i) folder.AddSubItem("preset");

@@ -53,25 +53,6 @@ TEST_F(Slots, KeepWhatWasChangedInThem) {
     }
 }
 
-TEST_F(Slots, KeepTheirPresetWhenItIsAddedUnderAnotherName) {
-    TestProduct plugin;
-    for (const double volume : {0.1, 0.2, 0.3}) {
-        plugin.Set("Volume", volume);
-        plugin.presets.StoreNewPreset("Lead");
-    }
-    plugin.midiControllers.AttachMIDIController(plugin.Find("Effects - Whitening")); // stays, and is added
-    plugin.presets.LoadPresetAt(1);
-    plugin.SelectSlot(2);
-    plugin.presets.LoadPresetAt(1);
-    plugin.presets.AddPreset(*plugin.presets.LoadPresets(), "Leadwide");
-    const TwPresets presets = plugin.presets.document->Change([](TwXMLItem& root) {
-        root.DeleteSubItemAt(1);
-        return true;
-    });
-    plugin.SelectSlot(0);
-    EXPECT_EQ(plugin.presets.FindCurrentPreset(presets)->GetAttribute("name"), "Leadwide");
-}
-
 TEST_F(Slots, FollowProgramChangesWithoutAnEditor) {
     TestProduct plugin;
     plugin.Set("Volume", 0.25);
