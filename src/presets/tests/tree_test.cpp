@@ -116,35 +116,3 @@ TEST(PresetTree, FindsElementsOfEarlierStatesAgain) {
     EXPECT_EQ(FindFolderAgain(after, folder), nullptr);
     EXPECT_EQ(FindFolderAgain(after, before), &after);
 }
-
-TEST(PresetTree, FindsRenamedFoldersAgain) {
-    const TwXMLItem before =
-        Parse("<r><Directory Name='n'><Directory Name='in'><preset name='a'/></Directory>"
-              "</Directory><Directory Name='copy'><Directory Name='in'><preset name='a'/>"
-              "</Directory></Directory></r>");
-    const TwXMLItem& folder = *before.GetSubItems()[0];
-    TwXMLItem after = before;
-    after.GetSubItems()[0]->SetAttribute("Name", "new");
-    EXPECT_EQ(FindFolderAgain(after, folder), after.GetSubItems()[0]);
-    EXPECT_EQ(FindPresetAgain(after, *CollectPresets(folder)[0]), CollectPresets(after)[0]);
-    after.DeleteSubItemAt(0);
-    EXPECT_EQ(FindFolderAgain(after, folder), nullptr) << "the copy was another one all the time";
-}
-
-TEST(PresetTree, FindsFoldersAgainWhenOthersOfTheirNameAreGone) {
-    const TwXMLItem before =
-        Parse("<r><Directory Name='n'><preset name='a' v='1'/></Directory><Directory Name='n'><preset "
-              "name='a' v='2'/></Directory><Directory Name='n'><preset name='a' v='3'/></Directory></r>");
-    TwXMLItem after = before;
-    after.DeleteSubItemAt(0);
-    EXPECT_EQ(FindFolderAgain(after, *before.GetSubItems()[0]), nullptr);
-    EXPECT_EQ(FindFolderAgain(after, *before.GetSubItems()[1]), after.GetSubItems()[0]);
-    EXPECT_EQ(FindFolderAgain(after, *before.GetSubItems()[2]), after.GetSubItems()[1]);
-
-    const std::string copy = "<Directory Name='n'><preset name='a'/></Directory>";
-    const TwXMLItem twins = Parse("<r>" + copy + copy + "</r>");
-    TwXMLItem renamed = twins;
-    renamed.GetSubItems()[0]->SetAttribute("Name", "backup");
-    for (int i = 0; i < 2; ++i)
-        EXPECT_EQ(FindFolderAgain(renamed, *twins.GetSubItems()[i]), renamed.GetSubItems()[i]);
-}
