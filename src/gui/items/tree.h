@@ -25,7 +25,7 @@ public:
     /// To itself, too.
     bool IsInside(const TwTreeItem& item) const;
     /// As `FindItem`; null when there is none.
-    TwTreeItem* FindChild(const TwString& id, int twin = 0) const;
+    TwTreeItem* FindChild(const TwString& id) const;
 
     bool IsOpen() const { return isOpen_; }
     void SetOpen(bool open);

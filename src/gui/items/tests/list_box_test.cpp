@@ -254,20 +254,6 @@ TEST_F(Lists, StateNamesRowsByTheirText) {
     EXPECT_EQ(list->Find("TAKE.wav"), list->GetCount() - 2);
 }
 
-TEST_F(Lists, StateTellsRowsOfOneNameApart) {
-    Open(2);
-    for (int i = 0; i < 3; ++i) list->AddItem(std::make_unique<TwListBoxItem>("Night"));
-    Click(3);
-    TwXMLItem state;
-    struct Access : TwListBox {
-        using TwListBox::RestoreState, TwListBox::SaveState;
-    };
-    (list->*&Access::SaveState)(state);
-    Click(0);
-    (list->*&Access::RestoreState)(state);
-    EXPECT_EQ(list->GetFocusIndex(), 3);
-}
-
 TEST_F(Lists, ChecksMayBelongToOthers) {
     struct Switch : TwItem {
         explicit Switch(bool& isOn) : isOn(isOn) {}

@@ -217,35 +217,6 @@ TEST_F(PresetWindows, ComeBackWithTheEditor) {
     EXPECT_EQ(display.GetWindowCount(), 1) << "the user has closed it";
 }
 
-TEST_F(PresetWindows, ComeBackOnTheSameOneOfTwoFoldersWithOneName) {
-    Write({"Night/own", "Night/pack"});
-    thing.presets.document->Change([](TwXMLItem& root) {
-        TwXMLItem* const pack = root.GetSubItems()[1];
-        *pack->AddSubItem("preset") = *pack->GetSubItems()[0];
-        return true;
-    });
-    thing.index = -1; // none was loaded: that one would win
-    TwXMLItem state;
-    {
-        TwPresetWindow presets(window, thing.presets);
-        Open(presets);
-        auto& folders = Find<TwTreeControl>(presets, "tree");
-        auto& list = Find<TwListBox>(presets, "listbox");
-        Do([&] { folders.SetSelectedItem(folders.GetVisibleItemAt(2), true); });
-        Click(list, list.GetItemRect(1));
-        static_cast<TwControl&>(presets).SaveState(state);
-    }
-    TwPresetWindow presets(window, thing.presets);
-    static_cast<TwControl&>(presets).RestoreState(state);
-    Open(presets);
-    EXPECT_EQ(Names(presets), "pack;pack;");
-    EXPECT_EQ(Find<TwListBox>(presets, "listbox").GetFocusIndex(), 1);
-    Click(Find<TwTreeControl>(presets, "tree"), "delete");
-    Press(TwKeyReturn);
-    EXPECT_EQ(thing.presets.document->Read()->GetSubItems()[0]->GetSubItems()[0]->GetAttribute("name"),
-              "own");
-}
-
 TEST_F(PresetWindows, PresetsMoveToAnotherFolderByMouse) {
     Write({"Choir/c", "Robots/r"});
     TwPresetWindow presets(window, thing.presets);
