@@ -89,7 +89,6 @@ MainMenu::MainMenu(TwFrameEditor& editor, TwWindow& window, TwTarnwellAudioEffec
 
 TwWindow* MainMenu::MakeStyles() {
     styles_.reset(); // it writes its place down, where the next one reads it
-    style_.Refresh();
     styles_ = std::make_unique<StyleWindow>(window_, style_);
     return styles_.get();
 }

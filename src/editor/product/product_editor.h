@@ -27,5 +27,4 @@ private:
     TwTarnwellAudioEffectPlugin& plugin_;
     std::unique_ptr<ProductStyle> style_;
     double scale_ = 1; // as the host has told
-    unsigned pumps_ = 0;
 };
