@@ -25,7 +25,6 @@ private:
                        const std::function<bool()>& isOn, const Change& change);
     void OnClicked(const TwOnNotifyParams& params);
     void ReadChoices();
-    void OnTimer() override;
     void Inform(const TwString& text);
     TwTask<> ExchangePresets();
 
@@ -37,7 +36,6 @@ private:
     };
     std::vector<Choice> choices_;
     TwCheckBoxGroup channelModes_, protection_;
-    bool wasActive_ = true;
     std::unique_ptr<TwWindow> surround_;
     TwTasks tasks_;
 };
