@@ -59,9 +59,9 @@ struct VocoderBandPlan {
     alignas(64) VocoderBandArray<double> rmsKeep = {}, hold = {}, attack = {}, release = {};
 
     /// Of the levels that whitening remembers: how much of the way is done in a sample, and the samples
-    /// before they fall. `trust` is what a sample takes of the doubt about them.
+    /// before they fall.
     struct Memory {
-        double rise = 0.0, fall = 0.0, length = 0.0, trust = 0.0;
+        double rise = 0.0, fall = 0.0, length = 0.0;
     } memory;
 };
 
@@ -97,10 +97,6 @@ struct VocoderBankState {
     VocoderBandArray<double> meanSquare = {}, level = {};
     /// What whitening remembers: the signal's peak, also smoothed, a level, and its age in samples.
     VocoderBandArray<double> peak = {}, smoothPeak = {}, recent = {}, age = {};
-    /// How little that counts: from 1 after a change to 0.
-    VocoderBandArray<double> doubt = {};
-    /// What is left of the ringing that the filters lost in a jump. It dies away, so that nothing clicks.
-    float lost = 0.0f;
 };
 
 struct VocoderChannelState {
