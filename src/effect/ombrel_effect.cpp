@@ -71,20 +71,8 @@ void OmbrelAudioEffectPlugin::Update() {
 }
 
 void OmbrelAudioEffectPlugin::AfterMixing() {
-    constexpr double HighestOfVoices = 15000;
-    Update();
-    {
-        TwLockGuard guard(lock);
-        parameters[Freeze].value = 0; // its vowel can come from another preset, or be missing
-        for (int i = 0; i < bandCount_; ++i)
-            if (parameters[Ratio].value + plan_.ratioOffsets[i] < 1) return; // the carrier passes
-        if (parameters[Gate].value >= 1) parameters[Gate].value = 0;
-        for (int i = 0; i < bandCount_; ++i)
-            if (plan_.hasSource[i] && plan_.modulatorFrequencies[i] < HighestOfVoices) return;
-        bands.curveEnabled[ModulatorFrequencies] = false;
-        for (int i = 0; i < VocoderMaxBands; ++i) bands.matrix[i][i] = 1;
-    }
-    Update();
+    TwLockGuard guard(lock);
+    parameters[Freeze].value = 0; // its vowel can come from another preset, or be missing
 }
 
 int OmbrelAudioEffectPlugin::SetFormat(int channels, double sampleRate) {
