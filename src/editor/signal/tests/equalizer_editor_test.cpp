@@ -85,26 +85,6 @@ TEST_F(EqualizerEditor, EscapeTakesBackADrag) {
     }
 }
 
-TEST_F(EqualizerEditor, EscapeLeavesABandThatAPresetBroughtDuringTheDrag) {
-    Event escape{Event::KeyDown, 0, 0, Event::LeftButton};
-    escape.key = TwKeyEscape;
-    for (const bool goesOn : {false, true}) {
-        Mouse(Event::LeftDown, GetBand(3), Event::LeftButton);
-        Mouse(Event::MouseMove, GetPoint(2.5, 12), Event::LeftButton);
-        BandPoint& band = equalizer.bands[3];
-        band.position = 3.5;
-        band.gain = -7;
-        band.type = TwAudioFilters::HighShelf;
-        if (goesOn) Mouse(Event::MouseMove, GetPoint(2.6, 11), Event::LeftButton);
-        display.Send(escape);
-        Mouse(Event::LeftUp, GetPoint(2.6, 11));
-        EXPECT_EQ(band.position, 3.5) << goesOn;
-        EXPECT_EQ(band.gain, -7) << goesOn;
-        EXPECT_EQ(band.type, TwAudioFilters::HighShelf) << goesOn;
-        band = BandPoint();
-    }
-}
-
 TEST_F(EqualizerEditor, ADragThatEndsOverAMenuEnds) {
     Mouse(Event::LeftDown, GetBand(3), Event::LeftButton);
     TwWindow menu(window, {}, {});
