@@ -9,9 +9,6 @@
 #include "gui/edit/edit.h"
 #include "gui/graphs/graph_editor.h"
 
-#include <algorithm>
-#include <cmath>
-
 namespace {
 
 using Settings = TwSignalGeneratorSettings;
@@ -123,11 +120,6 @@ TwPanel* TwSignalGeneratorEditorHarmonicsGenerator::AddPanel(
     for (const auto& row : rows) {
         TwControlValue* const value = AddSetting(panel, kind, row, generator_, generator_.lock);
         value->OnNotify.Connect<&TwSignalGeneratorEditorHarmonicsGenerator::OnParameterChanged>(this);
-        value->onHold = [this, value](bool held) {
-            const auto present = generator_.Read<TwHarmonicSignalSettings>(generator_);
-            drag_.reset(held ? new Drag{value, value->GetValue()->GetNormalized(), present, present}
-                             : nullptr);
-        };
         values_.push_back(value);
     }
     return panel;
@@ -215,25 +207,9 @@ void TwSignalGeneratorEditorHarmonicsGenerator::LoadMissingSample() {
 }
 
 void TwSignalGeneratorEditorHarmonicsGenerator::OnParameterChanged() {
-    if (!RestoreHarmonics()) {
-        const bool isAnalyzed = !generator_.GetSampleAnalysisText().IsEmpty(); // which takes its time
-        isAnalyzed ? generator_.MixHarmonics() : generator_.GenerateHarmonics();
-    }
-    if (drag_) drag_->left = generator_.Read<TwHarmonicSignalSettings>(generator_);
+    const bool isAnalyzed = !generator_.GetSampleAnalysisText().IsEmpty(); // which takes its time
+    isAnalyzed ? generator_.MixHarmonics() : generator_.GenerateHarmonics();
     PostNotify();
-}
-
-/// Those that the user has drawn come back with the value, by Escape for example.
-bool TwSignalGeneratorEditorHarmonicsGenerator::RestoreHarmonics() {
-    if (!drag_) return false;
-    const bool isBack = std::fabs(drag_->value->GetValue()->GetNormalized() - drag_->position) < 1e-9;
-    const TwLockGuard guard(generator_.lock);
-    if (!std::ranges::equal(generator_.harmonicMagnitudes, drag_->left.harmonicMagnitudes))
-        drag_.reset(); // another preset has come
-    if (!drag_ || !isBack) return false;
-    std::ranges::copy(drag_->before.harmonicMagnitudes, generator_.harmonicMagnitudes);
-    std::ranges::copy(drag_->before.harmonicPhases, generator_.harmonicPhases);
-    return true;
 }
 
 void TwSignalGeneratorEditorHarmonicsGenerator::OnPositionChanged() {

@@ -33,18 +33,9 @@ private:
     void ChooseFile();
     void LoadMissingSample();
     void OnParameterChanged();
-    bool RestoreHarmonics();
     void OnPositionChanged();
 
-    /// The value that is held, where it was, and the harmonics then and after the last step.
-    struct Drag {
-        TwControlValue* value;
-        double position;
-        TwHarmonicSignalSettings before, left;
-    };
-
     TwSignalGenerator& generator_;
-    std::unique_ptr<Drag> drag_;
     TwPanel* analyzer_;
     std::vector<TwControlValue*> values_;
     double position_ = 0;

@@ -61,27 +61,6 @@ TEST_F(HarmonicsGenerator, EverySettingMakesNewHarmonics) {
     }
 }
 
-TEST_F(HarmonicsGenerator, EscapeBringsBackWhatWasDrawn) {
-    Open();
-    generator.harmonicMagnitudes[5] = 0.625f;
-    generator.harmonicPhases[5] = 0.375f;
-    auto& slope = Find<TwControlValue>(*editor, {"Slope"});
-    const TwVector2DT<int> origin = slope.GetWindowOrigin();
-    const auto send = [&](TwSystemEvent::Type type, int x) {
-        TwSystemEvent event{type, origin.x + x, origin.y + 5, TwSystemEvent::LeftButton};
-        event.key = TwKeyEscape;
-        slope.DispatchSystemEvent(event);
-        gui.Pump();
-    };
-    send(TwSystemEvent::LeftDown, 20);
-    send(TwSystemEvent::MouseMove, 60);
-    EXPECT_NE(generator.harmonicPhases[5], 0.375f);
-    send(TwSystemEvent::KeyDown, 60);
-    EXPECT_EQ(generator.harmonicMagnitudes[5], 0.625f);
-    EXPECT_EQ(generator.harmonicPhases[5], 0.375f);
-    send(TwSystemEvent::LeftUp, 60);
-}
-
 TEST_F(HarmonicsGenerator, ThePlaceInTheSampleIsDragged) {
     LoadSample();
     Open();
