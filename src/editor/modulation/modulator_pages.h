@@ -22,7 +22,6 @@ public:
 
     /// Shows what others have changed.
     void Actualise();
-    void KeepSteps() { generator_->KeepSteps(); }
     /// Once everything stands in its window: on a low screen the pages scroll.
     void FitScreen();
 

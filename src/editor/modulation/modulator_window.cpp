@@ -84,7 +84,6 @@ void ModulatorWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
         if (targets_->ContainsFocus()) targets_->SetFocus(); // Enter would tick one of them
     }
     if (params.item & (TwUILink::ModulatorEditors | TwUILink::Settings)) Refresh();
-    if (params.item & TwUILink::Loaded) pages_->KeepSteps();
 }
 
 /// Once for a double click: the settings before the first one would be lost.

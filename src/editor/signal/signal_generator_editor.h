@@ -54,8 +54,6 @@ public:
     void Actualise();
     /// The same, when the processing makes the shape anew by itself.
     void Show();
-    /// After `Actualise`, when another sound has come: "Cancel" does not mix the steps of both.
-    void KeepSteps();
     const HelpKind* GetHelpKind() const override;
 
     TwPresetManager presets;

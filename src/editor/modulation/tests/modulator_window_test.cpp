@@ -304,31 +304,4 @@ TEST_F(ModulatorWindows, TheEnterForAChoiceThatIsReplacedTicksNothing) {
     EXPECT_FALSE(modulator.targets[0].enabled);
 }
 
-TEST_F(ModulatorWindows, CancelLeavesTheStepsOfAnotherSoundAlone) {
-    TwButton* edit = nullptr;
-    for (TwControl* const child : Find<TwControl>(editor, "Trackers").GetChildren())
-        if (child->GetName() == "edit") edit = dynamic_cast<TwButton*>(child); // the last is that of steps
-    Do([&] { edit->Click(); });
-    ASSERT_EQ(display.GetWindowCount(), 3);
-    const TwSourcePixels steps = display.GetWindow(2).picture.Source();
-    const std::string before = SaveState(plugin);
-    const auto drag = [&](TwSystemEvent::Type type, int y, uint8_t state) {
-        display.Send({type, steps.width * 3 / 4, y, state}, 2);
-        gui.Pump();
-    };
-    drag(TwSystemEvent::LeftDown, steps.height / 2, TwSystemEvent::LeftButton);
-    drag(TwSystemEvent::MouseMove, steps.height, TwSystemEvent::LeftButton);
-    drag(TwSystemEvent::LeftUp, steps.height, 0);
-    const std::string drawn = SaveState(plugin);
-    ASSERT_NE(drawn, before);
-    LoadState(plugin, drawn); // a letter that it was copied to, say
-    Do([&] { editor.OnRefresh({{nullptr, nullptr}, plugin.ui.Take()}); });
-    TwSystemEvent escape{TwSystemEvent::KeyDown};
-    escape.key = TwKeyEscape;
-    display.Send(escape, 2);
-    gui.Pump();
-    EXPECT_EQ(display.GetWindowCount(), 2);
-    EXPECT_EQ(SaveState(plugin), drawn);
-}
-
 } // namespace
