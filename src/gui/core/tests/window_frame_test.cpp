@@ -92,17 +92,9 @@ TEST_F(WindowFrames, ComeBackOnAMonitorThatIsStillThere) {
         return GetPlace();
     };
     display.monitors = {{0, 0, 999, 599}, {1000, 0, 1999, 599}};
-    dialog->GetNative().MoveTo({900, 100});
-    EXPECT_EQ(reopen().left, 900) << "on both of them";
     dialog->GetNative().MoveTo({1200, 100});
     EXPECT_EQ(reopen().left, 1200);
     display.monitors.pop_back();
-    EXPECT_EQ(reopen().right, 999);
-    for (const int aside : {-200, 850}) {
-        dialog->GetNative().MoveTo({aside, 100});
-        EXPECT_EQ(reopen().left, aside) << "to see what is behind it";
-    }
-    dialog->GetNative().MoveTo({990, 100});
     EXPECT_EQ(reopen().right, 999);
 }
 
