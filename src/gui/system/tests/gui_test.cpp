@@ -457,7 +457,6 @@ TEST_F(GuiTest, AHeldKeyAnswersOnlyWhereItWentDown) {
     openDialog();
     Pump();
     EXPECT_EQ(press(TwKeyReturn, true), "");
-    EXPECT_EQ(press(TwKeyDown, true), "13 ") << "only moves through what has opened";
     EXPECT_EQ(press(TwKeyReturn, false), "13 ");
     dialog.Close();
     Pump();
