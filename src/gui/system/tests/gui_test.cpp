@@ -313,7 +313,7 @@ TEST_F(GuiTest, OnlyTheRestOfADoubleClickMissesTheWindowThatHasOpened) {
     const struct {
         int wait, x;
         const char* heard;
-    } rows[] = {{150, 5, ""}, {150, 25, "0 "}, {900, 5, ""}, {900, 25, "0 "}, {1050, 5, "0 "}};
+    } rows[] = {{150, 5, ""}, {150, 25, "0 "}, {450, 5, "0 "}};
     std::string dialogLog;
     TestWindow dialog(gui, dialogLog, {30, 20});
     dialog.MoveTo({0, 0});
@@ -331,27 +331,6 @@ TEST_F(GuiTest, OnlyTheRestOfADoubleClickMissesTheWindowThatHasOpened) {
         EXPECT_EQ(dialogLog, row.heard) << row.wait << " ms later at " << row.x;
         dialog.Close();
         display.time += 1000;
-    }
-}
-
-TEST_F(GuiTest, TheRestOfASlowDoubleClickMissesWhatTheFirstHalfHasUncovered) {
-    TestWindow dialog(gui, log, {30, 20});
-    dialog.MoveTo({0, 0});
-    dialog.onEvent = [&](const Event& event) {
-        if (event.IsPress()) dialog.Close();
-    };
-    Open();
-    std::string heard;
-    window->onEvent = [&](const Event& event) { heard += event.IsPress() ? "press " : ""; };
-    for (const int wait : {600, 900, 1050}) {
-        EXPECT_TRUE(dialog.OpenAsDialog(*window, "Presets"));
-        display.time += 5000;
-        display.Click(5, 5, 1);
-        Pump();
-        display.time += wait;
-        display.Send({Event::LeftDown, 5, 5, Event::LeftButton});
-        Pump();
-        EXPECT_EQ(heard, wait < 1000 ? "" : "press ") << wait;
     }
 }
 
