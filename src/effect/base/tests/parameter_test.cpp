@@ -80,7 +80,6 @@ TEST(Parameter, ConvertsBetweenHostAndPlainValues) {
 
 TEST(Parameter, ReadsTypedTexts) {
     EXPECT_DOUBLE_EQ(Choice().ParseNormalized("rInG ").value(), 3 / 7.0);
-    EXPECT_DOUBLE_EQ(Choice().ParseNormalized("morph2").value(), 2 / 7.0);
     EXPECT_FALSE(Choice().ParseNormalized("none of them"));
     EXPECT_FALSE(Number(Type::Bool, 0, 1).ParseNormalized("perhaps"));
     EXPECT_FALSE(Number(Type::Int, 4, 100).ParseNormalized(""));
