@@ -129,9 +129,7 @@ TwPresetWindow::TwPresetWindow(TwWindow& owner, TwPresetManager& manager, TwPres
     presets_->SetHelpText(
         Translate("<name>Presets list</name> contains all presets available in the selected folder. "
                   "<control>Double-click</control> on a preset or use the <control>Load</control> button to "
-                  "load a preset. Use the buttons at the bottom of the list to perform additional changes "
-                  "to the marked preset. To rename or move one, load it, add it again, and delete the old "
-                  "one. The mark stays when the arrow buttons or MIDI load another preset."));
+                  "load a preset. Use the buttons at the bottom of the list to perform additional changes."));
     presets_->itemHeight = 0;
     presets_->computeColumnCount = presets_->measureColumns = true;
     presets_->minimalClientSize = {150, 300};
