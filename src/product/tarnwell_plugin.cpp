@@ -116,9 +116,7 @@ void Product::ReplaceSlot(int slot, TwXMLItem& settings) {
 
 std::unique_ptr<TwXMLItem> Product::CopySlot(int slot) {
     const SettingsAccess access(*this, SettingsAccess::Reading);
-    // Kept as well, since the live settings may go on in another slot.
-    if (slot == currentSlot_) slots_[slot] = SaveSettings();
-    return std::make_unique<TwXMLItem>(*slots_[slot]);
+    return slot == currentSlot_ ? SaveSettings() : std::make_unique<TwXMLItem>(*slots_[slot]);
 }
 
 void Product::ProcessProgramChange(int offset, double position, int channel, int program) {
