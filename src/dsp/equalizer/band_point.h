@@ -31,7 +31,6 @@ struct BandPoint {
     bool flagL = true, flagR = true; // kept for documents that have them
 
     BandPoint();
-    bool operator==(const BandPoint&) const = default;
 
     // Q falls from 20 to 0.05 while the width grows.
     static double QFromNorm(double norm);
