@@ -434,12 +434,6 @@ TEST(CurveGesture, EscapeTakesBackWhatTheHeldButtonDid) {
         EXPECT_EQ(curve.Describe(), first) << test.name;
         EXPECT_FALSE(curve.Press(TwKeyEscape)) << test.name; // the window may close
     }
-    Curve curve{{0, 0}, {500, 500}, {750, 500}};
-    curve.Send(Event::LeftDown, 500, 500, Left);
-    curve.Send(Event::MouseMove, 600, 900, Left);
-    curve.gesture.Follow(Curve{{0, 100}, {600, 900}, {750, 700}}.envelope); // a host moves the others
-    curve.Press(TwKeyEscape, Left);
-    EXPECT_EQ(curve.Describe(), "0,100 500,500 750,700");
 }
 
 TEST(CurveGesture, BendsSegments) {
