@@ -188,11 +188,11 @@ TEST_F(Controllers, WheelPressureAndPedalGoBackWhenTheyAreReleased) {
         EXPECT_EQ(Gain(1), 0.0);
         EXPECT_EQ(Gain(2), 0.0);
         EXPECT_EQ(Gain(3), 1.0);
+        Play(0xE0, 0, 64);
+        Play(0xD0, 0);
+        Play(0xB0, 64, 0);
     }
 
-    Play(0xE0, 0, 64);
-    Play(0xD0, 0);
-    Play(0xB0, 64, 0);
     for (int i = 0; i < 4; ++i) rig.SetParameter(i, 0.25);
     midi.Release();
     for (int i = 0; i < 4; ++i) EXPECT_EQ(Gain(i), 0.25) << i;
