@@ -532,7 +532,7 @@ TEST_F(Vst3Host, HearsFromThePositionHowFastARampReallyIs) {
             Process();
             if (told == real) {
                 ASSERT_EQ(plugin->tempo, told) << i;
-            } else if (i > 20) {
+            } else if (i > 100) {
                 ASSERT_NEAR(plugin->tempo, real, 0.1 * real) << i;
             }
         }
