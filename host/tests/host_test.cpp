@@ -157,7 +157,6 @@ TEST(Command, RendersFilesAndKeepsStates) {
                           output),
                   0);
         EXPECT_NE(output.find("Gain: 150"), std::string::npos) << output;
-        EXPECT_NE(output.find("100 %"), std::string::npos) << output;
         EXPECT_NE(output.find("peak -2.5 dB"), std::string::npos) << output;
         EXPECT_EQ(output.find("carrier ended"), std::string::npos) << output;
         const Sound sound = readWav(result);
