@@ -47,11 +47,6 @@ void EditedParameters::Report() {
         const double now = value.adapter->GetParameter(value.sub);
         const std::optional<double> played = value.adapter->TakePlayed(value.sub);
         const bool isPlayed = played && std::fabs(now - *played) < 1e-9; // ramps round it
-        if (played && !isPlayed && now == value.known && !value.isHeld) {
-            // The editor has stored all as it showed them, over what the host plays.
-            value.adapter->SetParameter(value.sub, *played, false);
-            continue;
-        }
         if (std::exchange(value.known, now) == now || isPlayed) continue;
         if (!std::exchange(value.isHeld, true)) value.adapter->Hold(true, value.sub);
         value.adapter->SendAutomation(value.sub);
