@@ -108,8 +108,6 @@ protected:
     // With `lockC` held.
     void MarkTargetsChanged() { revision_ = revision_ + 1; }
     void UpdateItemRanges();
-    /// `x` runs from -1 to 1. With `keepValues`, the parameters' own values are remembered first.
-    void MoveTargets(double x, bool keepValues);
     /// Gives a parameter its own value back, if it was remembered.
     void GiveBack(TwModulationTarget& target);
 
