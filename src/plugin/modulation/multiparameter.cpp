@@ -206,9 +206,3 @@ void TwMultiParameter::Reorder(std::span<TwMultiParameter> all, int from, int to
     stored.Insert(to, stored.RemoveAt(from));
     for (int i = 0; i <= last; ++i) all[i].Store({false, &stored[i]->root});
 }
-
-void SortMultiParametersByName(std::span<TwMultiParameter*> all, TwString TwMultiParameter::*text) {
-    std::stable_sort(all.begin(), all.end(), [text](const TwMultiParameter* a, const TwMultiParameter* b) {
-        return CompareNoCase(a->*text, b->*text) < 0;
-    });
-}

@@ -339,17 +339,6 @@ TEST_F(MultiParameter, ReorderingMovesTheOthersUp) {
     EXPECT_EQ(order(), "ABDC");
 }
 
-TEST_F(MultiParameter, AreSortedByName) {
-    TwMultiParameter* all[3];
-    for (int i = 0; i < 3; ++i) all[i] = &rig.multiParameters[i];
-    all[0]->name = "beta";
-    all[1]->name = "Alpha";
-    all[2]->name = "alpha";
-    SortMultiParametersByName(all);
-    EXPECT_EQ(all[0]->name, "Alpha");
-    EXPECT_EQ(all[1]->name, "alpha");
-}
-
 // The host may have stopped, so that no block has played it.
 TEST_F(MultiParameter, APressDoesNotOutlastTheTriggerMode) {
     multi.ChangeMode(TwMultiParameter::Trigger);
