@@ -35,12 +35,7 @@ MultiParameterWindow::MultiParameterWindow(TwWindow& owner, TwFrame& frame, int 
                                TargetPanel::Owner::MultiParameter, kind);
     contents->SetClientControl(targets_);
     banks_ = new BankPage(*targets_, frame, parameter_, std::move(randomizeBank));
-    targets_->onRefreshed = [this] {
-        banks_->Refresh();
-        // The slider may show the value of the first one.
-        const uint32_t revision = targets_->GetTargets().revision;
-        if (std::exchange(shownTargets_, revision) != revision) RefreshStrip();
-    };
+    targets_->onRefreshed = [this] { banks_->Refresh(); };
     parameter_.value.adapter->changed.Connect<&BankPage::ShowPosition>(banks_);
     ShowMode();
     scroller->FitScreen();

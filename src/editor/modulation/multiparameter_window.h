@@ -47,7 +47,6 @@ private:
     TwControl* switchTime_;
     TargetPanel* targets_;
     BankPage* banks_;
-    uint32_t shownTargets_ = 0; // their revision
     std::unique_ptr<TwEditTextDialog> info_;
     TwTasks tasks_;
 };

@@ -142,7 +142,7 @@ void TwLFO::ForgetInput() {
 void TwLFO::ProcessBlock(const TwProcessingContext& context, const float* const* inputs, int count,
                          int channels) {
     wasEnabled_ = true; // another modulator may switch it on and off within one block
-    UpdateItemRanges();
+    TakeRanges();
     double value;
     if (automationRead && !automationWrite) {
         value = 2 * Get(Parameter::AutomatedValue) - 1;
