@@ -8,8 +8,6 @@ template<class Driver> void CopyDriver(TwFrame& frame, Driver& driver, TwXMLItem
 template<class Driver> bool PasteDriver(TwFrame& frame, Driver& driver, TwXMLItem& copy) {
     const TwFrame::SettingsAccess access(frame, TwFrame::SettingsAccess::Editing);
     const TwAudioPlugin::Replacement replacement(frame); // no block shall play half of it, or wait
-    driver.RestoreTargets();
-    if constexpr (requires { driver.FinishSwitch(); }) driver.FinishSwitch(); // or it stays on its way
     TwModulationTarget::RemoveBackups(copy);
     const TwPresetTarget target{
         .save = [&](TwXMLItem& item) { driver.Store(TwStoreContext(true, &item)); },
