@@ -204,22 +204,6 @@ TEST_F(ValueControls, EscapeGivesBackWhatADragHasChanged) {
     EXPECT_EQ(number, 500);
 }
 
-TEST_F(ValueControls, EscapeLeavesWhatAPresetBroughtDuringTheDrag) {
-    double number = 500;
-    auto& knob = Add<TwKnob>(Link(number));
-    knob.SetFocus();
-    for (const bool goesOn : {false, true}) {
-        Mouse(knob, Event::LeftDown, {5, 20}, Event::LeftButton);
-        Mouse(knob, Event::MouseMove, {5, 10}, Event::LeftButton);
-        number = 300;
-        if (goesOn) Mouse(knob, Event::MouseMove, {5, 10}, Event::LeftButton);
-        EXPECT_EQ(number != 300, goesOn);
-        Press(TwKeyEscape);
-        Mouse(knob, Event::LeftUp, {5, 20});
-        EXPECT_EQ(number, 300) << goesOn;
-    }
-}
-
 TEST_F(ValueControls, IntervalsHaveTwoEnds) {
     double from = 300, to = 200;
     auto& tracker = [&]() -> TwTracker& {
