@@ -250,9 +250,7 @@ bool TwWindow::HandleNativeEvent(const TwSystemEvent& event) {
         used = registeredControls_[i]->OnUnusedEvent(event);
     if (!watch) return true;
     if (!used && event.type == TwSystemEvent::LeftDown) used = BeginFrameDrag(event);
-    // Not while the mouse is held: what its release opens would lie above, blocked by the help.
-    if (!used && event.type == TwSystemEvent::KeyDown && event.key == TwKeyF1)
-        return event.state & TwSystemEvent::AnyButton || ShowHelp(point);
+    if (!used && event.type == TwSystemEvent::KeyDown && event.key == TwKeyF1) return ShowHelp(point);
     if (!event.IsMouse() || event.type == TwSystemEvent::MouseMove) return used;
     updateMouse(); // what is under it may have changed
     return used || !watch;
