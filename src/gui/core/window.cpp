@@ -36,14 +36,14 @@ TwWindow::~TwWindow() {
 // Showing and closing.
 
 bool TwWindow::OpenInside(uint32_t hostWindow) {
-    LayoutWindow();
+    Arrange();
     if (!native_.OpenInside(hostWindow)) return false;
     ReopenOwned();
     return true;
 }
 
 bool TwWindow::ShowWindow(std::function<void(TwModalValue)> then) {
-    LayoutWindow();
+    Arrange();
     if (!native_.OpenAsDialog(owner_->native_, GetCaption())) return false;
     then_ = std::move(then);
     comesBack_ = !then_;
@@ -64,7 +64,7 @@ bool TwWindow::ShowModal(std::function<void(TwModalValue)> then) {
 }
 
 bool TwWindow::OpenAsPopUp(TwVector2DT<int> position, std::function<void(TwModalValue)> then) {
-    LayoutWindow();
+    Arrange();
     if (!native_.OpenAsPopUp(owner_->native_, position)) return false;
     then_ = std::move(then);
     return true;
@@ -146,7 +146,7 @@ void TwWindow::RequestClose() {
 
 // Arranging.
 
-void TwWindow::LayoutWindow() {
+void TwWindow::Arrange() {
     paintingEnabled_ = false;
     if (!minimalSizesDone_) {
         minimalSizesDone_ = true;
@@ -179,7 +179,7 @@ TwRect TwWindow::GetWorkArea() const {
 
 void TwWindow::OnSizeChanged() {
     if (IsCollapsed()) size_.y = std::max(size_.y, GetLeastSize().y); // once it is expanded
-    if (paintingEnabled_) LayoutWindow();
+    if (paintingEnabled_) Arrange();
 }
 
 /// What the user has made larger keeps its proportion; anything else is as small as it can be.
@@ -206,7 +206,7 @@ void TwWindow::InvalidateMinimalSize() {
 }
 
 TwBitmap TwWindow::TakePicture() {
-    LayoutWindow();
+    Arrange();
     TwBitmap picture(GetSize(), true);
     TwDrawerToTwBitmap drawer(picture, GetBounds());
     PaintWindow(drawer, GetBounds());
