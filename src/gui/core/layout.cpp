@@ -23,7 +23,6 @@ TwLayout::~TwLayout() {
 void TwLayout::AddControl(TwControl* control) {
     if (control->placingLayout_) control->placingLayout_->ReleaseControl(control);
     control->placingLayout_ = this;
-    control->placedByLayout_ = true;
     if (defaultBorder.x >= 0) control->layoutBorder.x = defaultBorder.x;
     if (defaultBorder.y >= 0) control->layoutBorder.y = defaultBorder.y;
     controls_.push_back(control);
@@ -37,7 +36,6 @@ void TwLayout::AppendControl(TwControl* control) {
 void TwLayout::ReleaseControl(TwControl* control) {
     if (std::erase(controls_, control) == 0) return;
     control->placingLayout_ = nullptr;
-    control->placedByLayout_ = false;
 }
 
 int TwLayout::ReadNumber(const TwXMLItem& element, const char* name, int value) {
