@@ -51,22 +51,8 @@ int TwListBox::Find(const TwItem* item) const {
 // --- Geometry ----------------------------------------------------------------------------------------------
 
 void TwListBox::Actualise() {
-    if (measureColumns) MeasureRows();
     Arrange();
     Invalidate();
-}
-
-void TwListBox::MeasureRows() {
-    constexpr int Space = 10; // between columns
-    TwStyledDrawer drawer(*this);
-    std::vector<int> widths{1};
-    for (int i = 0; i < GetCount(); ++i)
-        if (const TwContent content = items_[i]->GetContent())
-            widths.push_back(GetNaturalSize(*content, drawer).x + (HasCheckBox(i) ? GetCheckBoxWidth() : 0) +
-                             Space);
-    std::ranges::sort(widths);
-    widestRow_ = widths.back();
-    usualRow_ = std::max(widths[(widths.size() * 9 + 9) / 10 - 1], 1); // a style may have negative borders
 }
 
 void TwListBox::OnResized() {
@@ -91,23 +77,12 @@ void TwListBox::Arrange() {
 }
 
 void TwListBox::SetArea(const TwRect& area) {
-    geometry_.area = area;
-    if (!computeColumnCount || !measureColumns) return SetColumns();
-    // No more columns than the rows need: each of them cuts off more names.
-    const int width = area.GetWidth(), most = std::max(width / usualRow_, 1);
-    for (int count = 1; count <= most; ++count) {
-        columnWidth = std::clamp(width / count, 1, widestRow_);
-        SetColumns();
-        if (geometry_.FitsInto(area)) return;
-    }
-}
-
-void TwListBox::SetColumns() {
-    const int width = geometry_.area.GetWidth();
+    const int width = area.GetWidth();
     if (computeColumnCount)
         columnCount = std::max(width / std::max(columnWidth, 1), 1);
     else
         columnWidth = std::max(width / std::max(columnCount, 1), 1);
+    geometry_.area = area;
     geometry_.columnCount = columnCount;
     geometry_.columnWidth = std::min(columnWidth, std::max(width, 1));
     geometry_.ForgetHeights();
