@@ -24,7 +24,6 @@ public:
 private:
     void CreateColumn();
     void Update();
-    void CompensateGain(bool on);
     void OnRandom();
     void OnChannelMode(const TwOnItemParams<TwCaptionButton*>& params);
     void OnSettings(const TwOnItemParams<TwCaptionButton*>& params);
@@ -41,9 +40,6 @@ private:
     TwPresetBar presetBar_;
     FunctionLink upsamplingFactor_{[this] { return plugin_.GetUpsamplingFactor(); },
                                    [this](double factor) { plugin_.SetUpsamplingFactor(int(factor)); }};
-    FunctionLink gainCompensation_{[this] { return compensatesGain_; },
-                                   [this](double on) { CompensateGain(on != 0); }};
-    bool compensatesGain_ = false; // at the last refresh
     FunctionLink slot_{[this] { return plugin_.GetCurrentSlot(); },
                        [this](double slot) { plugin_.SelectSlot(int(slot)); }};
     TwCaptionButton* channelMode_ = nullptr;
