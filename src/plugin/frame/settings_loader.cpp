@@ -42,19 +42,15 @@ public:
         loaders_.RemoveIf([&](const TwSettingsLoader* each) { return each == loader; });
     }
 
-    std::atomic<int64_t> roughTime = 0;
-
 private:
     static constexpr uint32_t Interval = 20; // milliseconds
 
     int Run() override {
-        while (!WaitForStop(Interval)) {
-            roughTime += Interval;
+        while (!WaitForStop(Interval))
             for (int i = 0; TwSettingsLoader* loader = Take(i); ++i) {
                 loader->LoadRequested();
                 loader->loading_.unlock();
             }
-        }
         return 0;
     }
 
@@ -130,8 +126,6 @@ void TwSettingsLoader::KeepUp(double seconds, bool isOffline) {
         }
     }
 }
-
-int64_t TwSettingsLoader::GetRoughTime() const { return thread_ ? thread_->roughTime.load() : 0; }
 
 void TwSettingsLoader::LoadRequested() {
     const platform::LockGuard guard(loading_);

@@ -49,10 +49,6 @@ public:
     /// later, or goes to a file, too.
     void KeepUp(double seconds, bool isOffline);
 
-    /// In milliseconds, for the audio thread, which must not ask the system. Stands still while settings
-    /// load.
-    int64_t GetRoughTime() const;
-
     /// Afterwards everything that was asked for is loaded.
     void LoadRequested();
 
