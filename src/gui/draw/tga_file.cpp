@@ -56,8 +56,7 @@ void TwBitmap::LoadTGA(TwStream& stream, bool surface) {
     if (hasPalette && (paletteLength > 256 || (paletteBits != 24 && paletteBits != 32)))
         ThrowInvalidFile("Invalid TGA header.");
     if (width < 1 || height < 1) return;
-    if ((!hasPalette && bits != 8 && bits != 16 && bits != 24 && bits != 32) ||
-        !IsSizeAllowed(width, height, MaxFileSide))
+    if ((!hasPalette && bits != 8 && bits != 16 && bits != 24 && bits != 32) || !IsSizeAllowed(width, height))
         ThrowInvalidFile("Invalid TGA header.");
 
     TwBitmap loaded;
