@@ -74,7 +74,7 @@ std::vector<uint8_t> PackStyle(TwXMLItem document, const std::vector<NamedPictur
         entry->SetIntAttribute("hotx", picture.cursor->hotX);
         entry->SetIntAttribute("hoty", picture.cursor->hotY);
     }
-    return bundle.GetBytes(false);
+    return bundle.GetBytes();
 }
 
 void MakeStyles(const TwString& definition, const TwString& fontFolder, const TwString& folder, bool sheets) {
