@@ -30,7 +30,7 @@ int main() {
         for (int i = 0; i < 4; ++i) {
             TwLFO& modulator = modulators[i];
             modulator.Reset();
-            modulator.InitProcessing(Rate);
+            modulator.InitProcessing();
             modulator.mode = mode;
             modulator.parameters[TwLFO::Parameter::Enabled].value = true;
             for (int k = 0; k < Targets; ++k) {
