@@ -10,7 +10,6 @@
 #include "platform/error.h"
 
 #include <cerrno>
-#include <string_view>
 
 void SaveFile(const TwString& path, TwMemoryStream& content) {
     if (platform::saveFile(ToSystemPath(path), content.GetData(), content.GetSize())) return;
@@ -53,15 +52,4 @@ void ReadFile(const TwString& path, TwMemoryStream& content) {
     if (file.GetSize() > INT32_MAX) throw TwException(Translate("The document is too large."));
     CopyStream(file, content);
     content.Seek(0, TwStream::FromStart);
-}
-
-bool IsWholeDocument(TwMemoryStream& file, const TwXMLItem& loaded) {
-    if (loaded.GetSubItems().IsEmpty()) return true;
-    const std::string_view text(reinterpret_cast<const char*>(file.GetData()), file.GetSize());
-    const size_t begin = text.rfind("</"), end = text.rfind('>');
-    if (begin == text.npos || end == text.npos || end < begin) return false;
-    if (text.find('\0') != text.npos) return false; // a block that a failing disk has lost
-    TwString last = TwString::FromUtf8(text.substr(begin + 2, end - begin - 2));
-    last.Trim();
-    return CompareNoCase(last, loaded.name) == 0;
 }

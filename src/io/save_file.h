@@ -30,7 +30,3 @@ void ReplaceDocument(const TwString& path, const TwXMLItem& document, bool isDam
 
 /// The whole content of a file, to be read from its beginning.
 void ReadFile(const TwString& path, TwMemoryStream& content);
-
-/// False for a document that ends too early: its file was cut, or somebody is still copying it. It has loaded
-/// as far as it goes, but counts as damaged when something is saved over it.
-bool IsWholeDocument(TwMemoryStream& file, const TwXMLItem& loaded);

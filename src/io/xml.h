@@ -89,8 +89,9 @@ public:
     void ClearContent();
 
     // Reading. Each replaces the content; errors are thrown.
-    /// False when the source holds no markup at all.
-    bool Parse(TwStream& source);
+    /// False when the source holds no markup at all. A document that ends too early loads as far as it goes;
+    /// only `isWhole` tells.
+    bool Parse(TwStream& source, bool* isWhole = nullptr);
     void LoadFromFile(const TwString& path);
     /// Takes plain markup, too.
     void LoadCompressed(TwStream& source);

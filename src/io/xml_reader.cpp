@@ -50,7 +50,7 @@ private:
     bool complete_ = false;
 };
 
-bool TwXMLItem::Parse(TwStream& source) {
+bool TwXMLItem::Parse(TwStream& source, bool* isWhole) {
     ClearContent();
     TwCodecReader reader(source);
     TwMLParser::Source characters(reader);
@@ -66,6 +66,7 @@ bool TwXMLItem::Parse(TwStream& source) {
     // A text that merely stops is accepted; one that could not be read to its end is not.
     if (!builder.IsComplete()) reader.buffer.RethrowError();
     if (found && name.IsEmpty()) throw TwException(Translate("The XML does not contain any elements."));
+    if (isWhole) *isWhole = !found || builder.IsComplete();
     return found;
 }
 

@@ -83,8 +83,8 @@ TwPresetDocument::Content TwPresetDocument::Refresh() {
         ReadFile(path, bytes);
         content_.state = State::Damaged;
         const auto root = std::make_shared<TwXMLItem>();
-        if (root->Parse(bytes))
-            content_ = {root, IsWholeDocument(bytes, *root) ? State::Loaded : State::Damaged};
+        bool isWhole;
+        if (root->Parse(bytes, &isWhole)) content_ = {root, isWhole ? State::Loaded : State::Damaged};
     } catch (const TwException&) {
         // The state tells how far it got.
     }
