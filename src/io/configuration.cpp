@@ -7,7 +7,6 @@
 #include "io/save_file.h"
 #include "platform/file.h"
 #include "platform/library.h"
-#include "platform/lock.h"
 
 TwString GetGlobalConfigurationPath() {
     const TwString module = TwFile::GetNameWithoutExtension(FromSystemPath(platform::modulePath()));
@@ -46,12 +45,9 @@ void LoadGlobalConfiguration(TwXMLItem& document) { LoadOrClear(GetGlobalConfigu
 void LoadPluginConfiguration(TwXMLItem& document) { LoadOrClear(GetPluginConfigurationPath, document); }
 
 void ChangeConfiguration(TwConfiguration which, const std::function<void(TwXMLItem&)>& change) {
-    static platform::Lock threads;
-    const platform::LockGuard threadGuard(threads);
-
     const TwString path =
         which == TwConfiguration::Global ? GetGlobalConfigurationPath() : GetPluginConfigurationPath();
-    const TwFileChange processes(path);
+    const TwFileChange others(path);
     TwXMLItem document;
     const bool isWhole = Load(path, document);
     change(document);

@@ -10,8 +10,8 @@ class TwXMLItem;
 /// one, never half of it, and the failure is thrown. Every document that a user could miss is saved this way.
 void SaveFile(const TwString& path, TwMemoryStream& content);
 
-/// Held while a document is loaded, changed and saved: all other processes wait. Makes the document's folder
-/// when it is missing. Throws when another program keeps the document for many seconds.
+/// Held while a document is loaded, changed and saved: all others wait, in this process and in others. Makes
+/// the document's folder when it is missing. Throws when another program keeps the document for many seconds.
 class TwFileChange {
 public:
     explicit TwFileChange(const TwString& path);

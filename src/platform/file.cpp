@@ -272,12 +272,8 @@ bool saveFile(const std::string& path, const void* data, std::size_t size) {
 
 bool FileLock::lock(const std::string& path, std::int64_t limitInMilliseconds) {
     unlock();
-    int opened = openFile(path, O_RDWR | O_CREAT | O_NONBLOCK | O_NOCTTY);
-    if (opened < 0) opened = openFile(path, O_RDONLY | O_NONBLOCK | O_NOCTTY); // made by another user
+    const int opened = openFile(path, O_RDWR | O_CREAT | O_NONBLOCK | O_NOCTTY);
     if (opened < 0) return false;
-    // Whoever may save in the folder has to wait, too, and network folders lock only what can be written.
-    struct stat folder;
-    if (stat((folderOf(path) + ".").c_str(), &folder) == 0) fchmod(opened, folder.st_mode & 0666);
     const std::int64_t end = milliseconds() + limitInMilliseconds;
     while (flock(opened, LOCK_EX | LOCK_NB) != 0) {
         const int reason = errno;
@@ -313,13 +309,6 @@ bool fileInfo(const std::string& path, FileInfo& info) {
     info.size = found.st_size;
     info.modified = found.st_mtim.tv_sec * std::int64_t{1'000'000'000} + found.st_mtim.tv_nsec;
     return true;
-}
-
-void renewFileInfo(const std::string& path) {
-    struct statx found;
-    // The folder first, which tells whether another file has the name now.
-    for (const std::string& each : {folderOf(path) + ".", path})
-        statx(AT_FDCWD, each.c_str(), AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &found);
 }
 
 bool fileExists(const std::string& path) {

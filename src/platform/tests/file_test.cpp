@@ -204,20 +204,6 @@ TEST(FileLock, excludesOtherHoldersAndProcesses) {
     EXPECT_TRUE(second.lock(path, 0));
 }
 
-TEST(FileLock, holdsForAllUsersOfASharedFolder) {
-    TestFolder folder;
-    const std::string path = folder / "presets.lock";
-    const auto permissions = [&] { return std::filesystem::status(path).permissions(); };
-    ASSERT_EQ(chmod(folder.path.c_str(), 0777), 0);
-    FileLock first, second;
-    ASSERT_TRUE(first.lock(path, 0));
-    EXPECT_EQ(permissions(), std::filesystem::perms(0666));
-
-    ASSERT_EQ(chmod(path.c_str(), 0444), 0); // as that of somebody else
-    EXPECT_FALSE(second.lock(path, 0));
-    EXPECT_EQ(lastErrorText(), "Connection timed out");
-}
-
 TEST(Folder, listsWithTheKindOfEachEntry) {
     TestFolder folder;
     ASSERT_TRUE(createFolder(folder / "folder"));
