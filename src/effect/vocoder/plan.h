@@ -45,8 +45,6 @@ struct VocoderPlan {
         struct Bank {
             double inputs[7] = {};
             double normalization = 1.0;
-            /// The share of the usual range that a curve leaves to the bands.
-            double cover = 1.0;
             double detectorGains[VocoderMaxBands] = {}; // by frequency and resonance
         } carrier, modulator;
         double times[4][4] = {};
