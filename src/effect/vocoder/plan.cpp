@@ -33,21 +33,17 @@ using SampledCurve = VocoderPlan::Memory::Curve;
 const SampledCurve* SampleCurve(VocoderPlan& plan, const VocoderBands& bands, int index) {
     if (!bands.curveEnabled[index]) return nullptr;
     SampledCurve& memory = plan.memory.curves[index];
-    const TwEnvelope& curve = bands.curves[index];
+    const auto& points = bands.curves[index].points;
     const int count = plan.bands.bandCount;
-    const bool samePoints = std::equal(curve.points.begin(), curve.points.end(), memory.points.begin(),
-                                       memory.points.end(), [](auto* a, const auto& b) { return *a == b; });
-    const double range[] = {curve.minX, curve.maxX, curve.minY, curve.maxY};
-    if (samePoints && memory.version != 0.0 && memory.bandCount == count &&
-        std::equal(range, range + 4, memory.range))
+    if (memory.bandCount == count &&
+        std::equal(points.begin(), points.end(), memory.points.begin(), memory.points.end(),
+                   [](const TwEnvelopePoint* a, const TwEnvelopePoint& b) { return *a == b; }))
         return &memory;
 
-    memory.version = 0.0;
-    plan.computer.Build(curve);
-    plan.computer.Render(memory.values, curve.minX, (curve.maxX - curve.minX) / count, count);
+    plan.computer.Build(bands.curves[index]);
+    plan.computer.Render(memory.values, 0.0, 1.0 / count, count);
     memory.points.clear();
-    for (const TwEnvelopePoint* point : curve.points) memory.points.push_back(*point);
-    std::copy(range, range + 4, memory.range);
+    for (const TwEnvelopePoint* point : points) memory.points.push_back(*point);
     memory.bandCount = count;
     memory.version = ++plan.memory.versions;
     return &memory;

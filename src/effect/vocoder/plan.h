@@ -35,9 +35,8 @@ struct VocoderPlan {
     struct Memory {
         struct Curve {
             std::vector<TwEnvelopePoint> points;
-            double range[4] = {};
             int bandCount = 0;
-            double version = 0.0; // 0 until there are values
+            double version = 0.0; // another one for other values
             double values[VocoderMaxBands];
         } curves[VocoderCurveCount];
         double versions = 0.0;
