@@ -6,8 +6,8 @@
 #include "gui/draw/alpha_mask.h"
 
 #include <array>
-#include <map>
 #include <memory>
+#include <vector>
 
 struct FT_FaceRec_;
 struct FT_LibraryRec_;
@@ -124,7 +124,6 @@ private:
     uint32_t revision_ = 0;
 
     using Page = std::array<std::unique_ptr<TwGlyph>, 256>;
-    std::array<std::unique_ptr<Page>, 256> glyphs_;
-    std::map<char32_t, TwGlyph> rareGlyphs_;           // those beyond U+FFFF
+    std::vector<std::unique_ptr<Page>> glyphs_;        // as far as the last one that was needed
     std::vector<std::unique_ptr<TwFont>> substitutes_; // those that were needed, at the size of this font
 };
