@@ -37,7 +37,7 @@ protected:
     void ApplyChoice();
     /// Adds to the settings what else can be chosen.
     virtual void SaveChoice(TwXMLItem& /*settings*/) const {}
-    /// The controls show what the style has now.
+    /// The controls show what the style has now. Other windows and other instances change it, too.
     virtual void ReadStyle();
     /// It closes with its changes.
     virtual void Finish() {}
@@ -46,16 +46,15 @@ protected:
 private:
     void AddDefinitionButtons(TwLayout& row);
     void Apply(const TwXMLItem& settings);
-    void OnStyle();
     void TakeBack();
     bool LoadPreset(const TwXMLItem& preset);
     TwTask<> LoadDefinition();
     TwTask<> SaveDefinition();
 
     TwBaseStyle& style_;
-    TwXMLItem before_, known_;                       // settings to go back to; those that the style had last
+    TwXMLItem before_;                               // the settings when the window opened
     std::optional<TwMemoryStream> definitionBefore_; // once another one has been loaded
-    bool isApplied_ = false, isApplying_ = false;
+    bool isApplied_ = false;
     TwColor colors_[ColorCount];
     TwRelaxed<int32_t> currentPreset_ = 0;
     TwPresetManager presets_;
@@ -81,9 +80,10 @@ private:
     }
     void OnTimer() override { Finish(); }
     void OnSize();
+    void ReadSize();
 
     TwTexturedStyle& style_;
-    double scaleX_ = 1, scaleY_ = 1;
+    TwVector2DT<double> scale_;
     bool isHeld_ = false, hasNewSize_ = false;
     TwListBox* styles_ = nullptr;
     std::vector<TwControlValue*> sizes_;

@@ -21,8 +21,10 @@ public:
 
     /// How much larger the host draws everything; the size that the user has chosen counts from there.
     void SetHostScale(double scale);
-    /// What "ResizeX" and "ResizeY" can be. Windows of any other size are of no use, and the user could not
-    /// get back from there.
+    /// The size of everything, in the definition of a style and in the settings that change it. Windows of
+    /// any other size are of no use, and the user could not get back from there: it counts as 1.
+    static TwVector2DT<double> ReadScale(const TwXMLItem& item);
+    static void WriteScale(TwXMLItem& item, TwVector2DT<double> scale);
     static constexpr double LeastScale = 0.8, LargestScale = 2;
 
     /// The four that the user chooses, and that of icons.

@@ -128,20 +128,13 @@ TEST_F(ChosenStyle, IsSmallerWhereTheScreenIs) {
     change(laptop, large, "ResizeX", "1.2");
     EXPECT_EQ(Describe(large), "Silver 120 16");
     change(laptop, large, "ResizeX", "1.4");
-    EXPECT_EQ(Describe(large), "Silver 200 16") << "taken back";
+    EXPECT_EQ(Describe(large), "Silver 140 16") << "a choice of its own";
     change(large, laptop, "maincolor1", "11203040");
-    EXPECT_EQ(Describe(laptop), "Silver 140 17") << "still too large for it";
-
-    change(laptop, large, "ResizeX", "1.2");
-    laptop.Save();
-    change(laptop, large, "ResizeX", "1.4");
-    EXPECT_EQ(Describe(large), "Silver 140 17") << "a choice of its own";
-    change(large, laptop, "maincolor1", "10203040");
-    EXPECT_EQ(Describe(laptop), "Silver 140 16") << "it fits";
+    EXPECT_EQ(Describe(laptop), "Silver 140 17") << "it fits";
 
     while (laptop.Shrink(0.9)) {
     }
-    EXPECT_EQ(Describe(laptop), "Silver 80 16") << "the smallest that there is";
+    EXPECT_EQ(Describe(laptop), "Silver 80 17") << "the smallest that there is";
 }
 
 TEST_F(ChosenStyle, GivesWayWhenItFitsNoScreen) {
@@ -329,7 +322,7 @@ TEST_F(StyleWindows, FollowOtherInstances) {
     EXPECT_EQ(style.style.GetMainColor(0).red, 16);
     Find<TwButton>(chooser, "cancel")->Click();
     gui.events.ProcessEvents();
-    EXPECT_EQ(Describe(style), "Sunlight 150 249") << "as the other instance has left it";
+    EXPECT_EQ(Describe(style), "Silver 100 249") << "as it was when the window opened";
 }
 
 // The way back must not lie beyond the edge.
