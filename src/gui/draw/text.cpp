@@ -15,17 +15,12 @@ int Position(int64_t at) { return int(std::clamp<int64_t>(at, -(1 << 30), 1 << 3
 TwTextLineIterator::TwTextLineIterator(const TwRect& rect, const TwString& text, TwFont& font,
                                        TwTextFlags flags)
     : rect_(rect), text_(text), font_(&font), flags_(flags) {
-    Line first;
-    const auto count = [this](const Line& line) {
+    const Line first = BreakLine(0);
+    for (Line line = first; line.consumed > 0; line = BreakLine(line.start + line.consumed)) {
         ++lineCount_;
         totalHeight_ += line.height;
         maxWidth_ = std::max(maxWidth_, line.width);
-    };
-    if (flags & TwTextSingleLine) {
-        count(first = MeasureSingleLine());
-    } else {
-        first = BreakLine(0);
-        for (Line line = first; line.consumed > 0; line = BreakLine(line.start + line.consumed)) count(line);
+        if (flags & TwTextSingleLine) break;
     }
     const int64_t room = Extent(rect.top, rect.bottom) - totalHeight_;
     const int64_t above = flags & TwTextMiddle ? room / 2 : flags & TwTextBottom ? room : 0;
@@ -43,9 +38,7 @@ void TwTextLineIterator::Place(const Line& line) {
     case TwTextCenter: indent = (room + 1) >> 1; break;
     case TwTextRight: indent = room; break;
     case TwTextJustify:
-        if (line.endsParagraph) break;
-        line_.spacing = line.consumed > 1 ? int(room / (line.consumed - 1)) : 0;
-        line_.remainder = int(room - int64_t(line.consumed - 1) * line_.spacing);
+        if (line.wrapped) line_.justification = {line, int(room)};
     }
     line_.x = Position(rect_.left + indent);
 }
@@ -60,53 +53,14 @@ bool TwTextLineIterator::NextLine() {
 }
 
 TwTextLineIterator::Line TwTextLineIterator::BreakLine(int start) const {
-    Line line;
-    line.start = start;
-    const int64_t room = Extent(rect_.left, rect_.right);
-    int breakAt = -1, widthAtBreak = 0;
+    TwLineBreaker<Line> breaker(flags_ & TwTextSingleLine ? INT64_MAX : Extent(rect_.left, rect_.right));
+    breaker.line.start = start;
+    breaker.line.height = font_->GetLineHeight();
     for (int i = start; i < text_.Length(); ++i) {
-        const char16_t c = text_[i];
-        line.height = font_->GetLineHeight();
-        if (c <= u' ') {
-            breakAt = i;
-            widthAtBreak = line.width;
-            if (IsStretchable(c)) ++line.spaces;
-        }
-        if (c == u'\n') {
-            line.length = i - start;
-            line.consumed = line.length + 1;
-            line.endsParagraph = true;
-            return line;
-        }
-        if (!HasWidth(c)) continue;
-        const int advance = font_->GetAdvance(GetCharacter(text_, i));
-        if (int64_t(line.width) + advance > room) {
-            if (breakAt < 0) {
-                line.length = line.consumed = i - start;
-            } else {
-                --line.spaces;
-                line.length = breakAt - start;
-                line.consumed = line.length + 1;
-                line.width = widthAtBreak;
-            }
-            return line;
-        }
-        line.width += advance;
+        const char32_t c = GetCharacter(text_, i);
+        if (!breaker.Add(c, HasWidth(c) ? font_->GetAdvance(c) : 0)) break;
     }
-    line.length = line.consumed = text_.Length() - start;
-    line.endsParagraph = true;
-    return line;
-}
-
-TwTextLineIterator::Line TwTextLineIterator::MeasureSingleLine() const {
-    Line line;
-    line.endsParagraph = true;
-    for (; line.length < text_.Length() && text_[line.length] != u'\n'; ++line.length)
-        if (HasWidth(text_[line.length])) line.width += font_->GetAdvance(GetCharacter(text_, line.length));
-    if (!text_.IsEmpty()) line.height = font_->GetLineHeight();
-    if (line.length > 0 && text_[line.length - 1] <= u' ') --line.length;
-    line.consumed = line.length;
-    return line;
+    return breaker.line;
 }
 
 void DrawLines(const TwPixels& target, TwTextLineIterator lines, TwColor color, TwColorOp op) {
@@ -118,21 +72,17 @@ void DrawLines(const TwPixels& target, TwTextLineIterator lines, TwColor color, 
         // Of long texts, little is in sight. Letters may reach into the next line, but hardly beyond.
         if (y - line.height > visible.bottom) return;
         if (y + 2 * line.height < visible.top) continue;
-        int spaces = line.spaces, remainder = line.remainder;
+        TwJustification justification = line.justification;
         for (int i = line.start; i < line.start + line.length; ++i) {
-            const char16_t c = lines.GetText()[i];
+            const char32_t c = GetCharacter(lines.GetText(), i);
             if (!HasWidth(c)) continue;
-            const TwGlyph& glyph = font.GetGlyph(GetCharacter(lines.GetText(), i));
+            const TwGlyph& glyph = font.GetGlyph(c);
             if (glyph.image)
                 RasterAlphaMask(target, TwRect::At({x + glyph.left, y + glyph.top}, glyph.image->GetSize()),
                                 *glyph.image, {}, color, op);
-            x += glyph.advanceX + font.GetExtraSpacing() + line.spacing;
+            x +=
+                glyph.advanceX + font.GetExtraSpacing() + justification.TakeShare(c) + justification.GetGap();
             y += glyph.advanceY;
-            if (IsStretchable(c) && spaces > 0) {
-                const int share = remainder / spaces--;
-                x += share;
-                remainder -= share;
-            }
         }
     } while (lines.NextLine());
 }

@@ -2,7 +2,7 @@
 // of its own. document.h is for everybody else.
 #pragma once
 
-#include "gui/draw/font.h"
+#include "gui/draw/text.h"
 #include "gui/richtext/document.h"
 
 #include <string>
@@ -154,17 +154,14 @@ private:
     struct Position {
         int span = 0, at = 0;
     };
-    struct Line {
+    struct Line : TwTextLine { // an object counts as a character
         Position start;
-        int visible = 0;  // characters and objects to draw
-        int consumed = 0; // with the space at which it broke
-        int width = 0, height = 0, ascent = 0;
-        int spaces = 0;
-        bool wrapped = false; // it ended for want of room, and may be stretched
+        int height = 0, ascent = 0;
     };
 
     void BreakLines(const TwSTMLContext& context, int width);
-    Line BreakLine(const TwSTMLContext& context, int width, Position& next) const;
+    Line BreakLine(const TwSTMLContext& context, int width, Position start) const;
+    Position Skip(Position from, int count) const;
     void DrawLine(const TwSTMLContext& context, const Line& line, TwRect place, bool inverted) const;
 
     // How it broke last.

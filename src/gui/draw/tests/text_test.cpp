@@ -55,7 +55,7 @@ TEST(Text, Layout) {
         {"line feed at the end", {0, 0, 99, 99}, "ab\n", 0, "0,0:ab 20|"},
         {"control characters take no room", {0, 0, 24, 99}, "a\1b", 0, "0,0:a\1b 20|"},
         {"single line", {0, 0, 14, 99}, "ab cd", TwTextSingleLine, "0,0:ab cd 45|"},
-        {"single line, space at the end", {0, 0, 99, 99}, "ab ", TwTextSingleLine, "0,0:ab 25|"},
+        {"single line, space at the end", {0, 0, 99, 99}, "ab ", TwTextSingleLine, "0,0:ab  25|"},
         {"single line, up to the line feed", {0, 0, 99, 99}, "ab\ncd", TwTextSingleLine, "0,0:ab 20|"},
         {"centred", {0, 0, 20, 26}, "ab", TwTextCenter | TwTextMiddle, "1,3:ab 20|"},
         {"centred, too wide", {0, 0, 17, 99}, "ab", TwTextCenter | TwTextSingleLine, "-1,0:ab 20|"},
