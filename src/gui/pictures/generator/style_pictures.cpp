@@ -207,7 +207,7 @@ constexpr FileKind FileKinds[] = {{"filefolder", "directory"}, {"filedrive", "fi
                                   {"filetext", "report"},      {"filepresets", "process"},
                                   {"filestyle", "eye"},        {"fileother", "fileother"}};
 
-// The large ones of Messages.
+// The large ones of messages.
 struct Message {
     const char* id;
     const char* icon;
@@ -299,7 +299,7 @@ public:
         });
     }
 
-    // What is named by the definition itself: pictures of elements, and of the check Marks in rows.
+    // What is named by the definition itself: pictures of elements, and of the check marks in rows.
     void AddNamed(const TwXMLItem& item) {
         for (const char* attribute : {"id", "iconon", "iconoff", "icongrayed"}) {
             TwString id = item.GetAttribute(TwString::Literal(attribute));
