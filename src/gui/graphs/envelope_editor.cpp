@@ -5,7 +5,9 @@
 #include "values/units.h"
 
 static TwAxis MakePercents(double first, double last) {
-    return TwAxis::Percents(RoundHalfUp(first * 100), RoundHalfUp(last * 100), 20);
+    const double length = last - first;
+    const int step = length > 1 ? RoundHalfUp(length * 25) : 20; // or there would be no room for 0%
+    return TwAxis::Percents(RoundHalfUp(first * 100), RoundHalfUp(last * 100), step);
 }
 
 TwEnvelopeEditorControl::TwEnvelopeEditorControl(TwControl* parent, const TwString& name,

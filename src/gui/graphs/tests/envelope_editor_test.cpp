@@ -103,8 +103,9 @@ TEST_F(EnvelopeEditor, WhatIsDoneWhileItIsPaintedIsNotLost) {
 
 TEST_F(EnvelopeEditor, ScalesFollowTheFirstCurve) {
     const TwAxis& axis = GetControl().GetGraphEditor().axisY;
-    ASSERT_EQ(axis.ticks.size(), 11u);
+    ASSERT_EQ(axis.ticks.size(), 5u);
     EXPECT_EQ(axis.ticks[0].label, "-100%");
+    EXPECT_EQ(axis.ticks[2].label, "0%");
     GetControl().SetEnvelope(nullptr);
     EXPECT_FALSE(GetControl().IsEnabled());
     EXPECT_TRUE(GetControl().GetEnvelope().points.IsEmpty());
