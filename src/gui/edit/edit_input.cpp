@@ -147,9 +147,7 @@ TwTask<> TwEdit::Paste() {
     try {
         text = co_await ReadClipboardText(GetGui());
     } catch (const TwException& error) {
-        TwWindow* window = &GetWindow();
-        if (dynamic_cast<TwKeyboardWindow*>(window)) window = window->GetOwner(); // which outlives that one
-        if (reportError) reportError(*window, error.message);
+        if (reportError) reportError(GetWindow(), error.message);
         co_return;
     }
     if (!isReadOnly_ && model_.Paste(text, isMultiLine_)) OnEdited();
