@@ -514,7 +514,7 @@ TEST(CurveGesture, ShowsWhatAPressWouldDo) {
         TwStdCursor cursor;
     } cases[] = {{500, 500, 0, TwStdCursor::Move},           {250, 250, 0, TwStdCursor::Link},
                  {508, 500, 0, TwStdCursor::ArrowLeftRight}, {100, 100, 0, TwStdCursor::ArrowUpDown},
-                 {900, 500, 0, TwStdCursor::Arrow},          {100, 900, Ctrl, TwStdCursor::Pen}};
+                 {900, 500, 0, TwStdCursor::Arrow},          {500, 500, Ctrl, TwStdCursor::Pen}};
     for (const auto& test : cases)
         EXPECT_EQ(curve.gesture.GetCursor({test.x, 1000 - test.y}, test.keys), test.cursor) << test.x;
     EXPECT_FALSE(curve.gesture.GetCursor({500, 500}, Event::Alt));
