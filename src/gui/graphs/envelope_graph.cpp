@@ -108,10 +108,7 @@ bool TwEnvelopeGraph::OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& e
     const CurveGesture::Result result = gesture.Handle(local, editor.GetPlot());
     // A menu that was opened while another button was held would know old points.
     if (result.changed || event.type == TwSystemEvent::Hidden) menu_.reset();
-    if (result.changed)
-        ReportChange(result.finished);
-    else if (result.finished && hasUnreportedChange_)
-        ReportChange(true);
+    if (result.changed || (result.finished && hasUnreportedChange_)) ReportChange(result.finished);
     if (result.repaint) editor.InvalidateGraph(*this);
     if (result.wantsMenu) OpenMenu(point);
     return result.used;
@@ -150,14 +147,13 @@ std::span<const char* const> TwEnvelopeGraph::GetHelpLines() const {
 
 TwGraph::Info TwEnvelopeGraph::GetInfo(const TwGraphEditor& editor) const {
     const int index = gesture.GetIndex();
-    if (gesture.GetDrag() == Drag::Selection) {
-        const TwInterval x = gesture.GetSelectionX(), y = gesture.GetSelectionY();
+    const TwInterval x = gesture.GetSelectionX(), y = gesture.GetSelectionY();
+    switch (gesture.GetDrag()) {
+    case Drag::None: return {};
+    case Drag::Selection:
         return {Format("{0}, {1}\n{2}, {3}", editor.FormatX(x.from), editor.FormatY(y.from),
                        editor.FormatX(x.to), editor.FormatY(y.to)),
                 {}};
-    }
-    if (gesture.GetDrag() == Drag::None || index < 0) return {};
-    switch (gesture.GetDrag()) {
     case Drag::Point:
     case Drag::Points: return {FormatPoint(editor, index), {}};
     case Drag::Curvature: return {FormatCurvature(*envelope_.points[index]), {}};
