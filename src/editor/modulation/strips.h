@@ -5,43 +5,42 @@
 #include "gui/items/menu.h"
 #include "plugin/frame/frame.h"
 
-/// What opens and closes from these rows. Whoever builds the editor sets all of it.
-struct ModulationWindows {
-    std::function<void(int index)> openModulator, openMultiParameter;
-    std::function<void(int index)> closeModulator, closeMultiParameter;
-    std::function<void(int multiParameter)> attachMIDIController;
-    std::function<void()> openModulatorPresets;
-    std::function<void(bool onlyEnabled)> randomizeModulators;
-};
-
 /// A button for each modulator, with a switch and a menu for learning, and one for what concerns them all.
 class ModulatorStrip : public TwContainer {
 public:
-    ModulatorStrip(TwControl* parent, TwFrame& frame, const ModulationWindows& windows);
+    ModulatorStrip(TwControl* parent, TwFrame& frame);
     ~ModulatorStrip() override;
 
     /// For `TwFrameEditor::refresh`.
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
+    /// That of a modulator, in place of the one that there is.
+    TwWindow* MakeWindow(int index);
 
 private:
     struct Item;
 
     void Update();
     void ShowMenu(TwControl& at);
+    void RandomizeModulators(bool onlyEnabled);
 
     TwFrame& frame_;
-    const ModulationWindows windows_;
     std::vector<std::unique_ptr<Item>> items_;
     std::unique_ptr<TwMenu> menu_;
+    std::unique_ptr<TwWindow> presets_;
 };
 
 /// A button for each multiparameter, with its value or its switch.
 class MultiParameterStrip : public TwContainer {
 public:
-    MultiParameterStrip(TwControl* parent, TwFrame& frame, const ModulationWindows& windows);
+    /// `randomizeBank` is for `MultiParameterWindow`. `openMIDISettings` gets a controller that waits to be
+    /// taught.
+    MultiParameterStrip(TwControl* parent, TwFrame& frame,
+                        std::function<void(TwMultiParameter&, int bank)> randomizeBank,
+                        std::function<void(int controller)> openMIDISettings);
     ~MultiParameterStrip() override;
 
     void OnRefresh(const TwOnItemParams<uint32_t>& params);
+    TwWindow* MakeWindow(int index);
 
 private:
     struct Item;
@@ -49,6 +48,7 @@ private:
     void Update();
 
     TwFrame& frame_;
-    const ModulationWindows windows_;
+    const std::function<void(TwMultiParameter&, int bank)> randomizeBank_;
+    const std::function<void(int controller)> openMIDISettings_;
     std::vector<std::unique_ptr<Item>> items_;
 };
