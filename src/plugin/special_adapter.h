@@ -31,7 +31,6 @@ public:
     TwString GetParameterFullName(int) override { return JoinWithDash(section, place_.name); }
     TwString GetParameterValueName(int sub) final;
     void Randomize(double amount) final;
-    std::optional<double> TakePlayed(int sub) final;
 
     /// Effects glide to another plan by themselves.
     bool IsParameterInterpolated(int) override { return !place_.effect; }
@@ -39,7 +38,6 @@ public:
 
 protected:
     explicit TwSpecialAdapter(const Place& place) : place_(place) {}
-    void SetCount(int newCount);
 
     // With the lock held. True when the change concerns anybody.
     virtual double Read(int sub) = 0;
@@ -53,7 +51,6 @@ private:
     void OnChange(bool silent);
 
     const Place place_;
-    std::vector<std::optional<double>> played_; // one a parameter; see `TakePlayed`
 };
 
 /// One host parameter for each of a value's fields.

@@ -3,8 +3,6 @@
 #include "gui/core/window.h"
 #include "plugin/automation.h"
 
-#include <cmath>
-
 EditedParameters::EditedParameters(TwControl& editor, const std::vector<TwAutomationAdapter*>& adapters)
     : TwControl(&editor), editor_(editor) {
     overlayControl = true;
@@ -34,10 +32,7 @@ void EditedParameters::OnAutomated() {
 }
 
 void EditedParameters::MarkKnown() {
-    for (Value& value : values_) {
-        value.adapter->TakePlayed(value.sub);
-        value.known = value.adapter->GetParameter(value.sub);
-    }
+    for (Value& value : values_) value.known = value.adapter->GetParameter(value.sub);
 }
 
 void EditedParameters::Report() {
@@ -45,9 +40,7 @@ void EditedParameters::Report() {
     constexpr int TicksBetweenSteps = 10;
     for (Value& value : values_) {
         const double now = value.adapter->GetParameter(value.sub);
-        const std::optional<double> played = value.adapter->TakePlayed(value.sub);
-        const bool isPlayed = played && std::fabs(now - *played) < 1e-9; // ramps round it
-        if (std::exchange(value.known, now) == now || isPlayed) continue;
+        if (std::exchange(value.known, now) == now) continue;
         if (!std::exchange(value.isHeld, true)) value.adapter->Hold(true, value.sub);
         value.adapter->SendAutomation(value.sub);
         ticksLeft_ = IsMouseDown() ? 1 : TicksBetweenSteps;

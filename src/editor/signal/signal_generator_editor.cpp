@@ -386,7 +386,7 @@ void TwSignalGeneratorEditor::OnStepsChanged() {
     const std::unique_ptr<Settings> before = CopySettings();
     {
         const TwLockGuard guard(generator_.lock);
-        steps_->Store(generator_);
+        TwStepSequencerEditor::CopySteps(steps, generator_);
     }
     OnChanged();
     for (int i = 0; i < Settings::MaxSteps; ++i) {

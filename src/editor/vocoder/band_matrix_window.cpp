@@ -65,17 +65,15 @@ void BandMatrixWindow::ReadCells() {
         load = effect_.loadCount;
         for (int i = 0; i < std::ssize(cells_); ++i) cells_[i] = effect_.bands.matrix[i / count_][i % count_];
     }
-    known_ = cells_;
     if (std::exchange(shownLoad_, load) != load) Interrupt(); // what is being drawn was for other bands
     grid_->Invalidate();
 }
 
-/// Only what the user has set, and for these bands: others may have come since.
 void BandMatrixWindow::OnGridChanged() {
     {
         const TwLockGuard guard(*effect_.lock);
-        for (int i = 0; i < std::ssize(cells_); ++i)
-            if (cells_[i] != known_[i] && effect_.loadCount == shownLoad_)
+        if (effect_.loadCount == shownLoad_) // or it was for other bands
+            for (int i = 0; i < std::ssize(cells_); ++i)
                 effect_.bands.matrix[i / count_][i % count_] = cells_[i];
     }
     effect_.Update();

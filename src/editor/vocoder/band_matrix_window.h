@@ -36,6 +36,5 @@ private:
     TwPresetManager presets_;
     TwPresetBar presetBar_;
     TwCheckGrid* grid_ = nullptr;
-    // By modulator band, then carrier band: what the grid shows, and what of that the effect had last.
-    std::vector<uint8_t> cells_, known_;
+    std::vector<uint8_t> cells_; // by modulator band, then carrier band
 };

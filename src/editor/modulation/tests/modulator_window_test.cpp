@@ -224,8 +224,8 @@ TEST_F(ModulatorWindows, HostsAndTheEditorShareTheShape) {
     EXPECT_EQ(host.heard, std::vector{index}) << "what it has said itself";
     plugin.SetParameter(index + 3, 0.7); // it plays on while the user turns something else
     Do([&] {
+        plugin.UpdateEditors(); // as before each input
         shape.SetNormalized(0.5);
-        plugin.Process(512); // both glide there
     });
     gui.Pump();
     EXPECT_EQ(host.heard, std::vector(2, index));
