@@ -105,7 +105,6 @@ void OmbrelAudioEffectPlugin::Continue(const float* const* inputs, float* const*
 }
 
 void OmbrelAudioEffectPlugin::Store(const TwStoreContext& context) {
-    if (!context.saving) ++loadCount;
     for (int i = 0; i < VocoderCurveCount; ++i) {
         const auto curve = context.FindSub(TwString::Literal(VocoderCurves[i].storageKey));
         if (!curve) continue;

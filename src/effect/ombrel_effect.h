@@ -72,7 +72,6 @@ public:
     TwPluginParameter parameters[ParameterCount];
     /// Change it under the lock and call `Update`; the gains may change at any time.
     VocoderBands bands;
-    uint32_t loadCount = 0;               // how often other bands have come; also under the lock
     TwRelaxed<int32_t> selectedCurve = 0; // the one its editor shows
 
     /// The signals as they are routed to the filters. Fed only while an editor shows them.

@@ -34,12 +34,6 @@ struct BankPage::Value {
     const int target, bank;
 };
 
-/// Typed for other banks, it is of no use.
-void BankPage::SetCount(int count) {
-    const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Reading);
-    if (parameter_.GetRevision() == targets_.GetTargets().revision) parameter_.bankCount = count;
-}
-
 BankPage::BankPage(TargetPanel& targets, TwFrame& frame, TwMultiParameter& parameter,
                    std::function<void(TwMultiParameter&, int bank)> randomizeBank)
     : TwContainer(&targets, "Bank"), targets_(targets), frame_(frame), parameter_(parameter),
@@ -74,8 +68,8 @@ BankPage::~BankPage() { DeleteChildren(); }
 void BankPage::AddTools(TwPanel& panel) {
     using Parameter = TwMultiParameter;
     new TwLayoutGrid(&panel, 2);
-    auto number =
-        std::make_unique<TwValueNumber<int32_t>>(&countLink_, Parameter::MinBanks, Parameter::MaxBanks);
+    auto number = std::make_unique<TwValueNumber<int32_t>>(&parameter_.bankCount, Parameter::MinBanks,
+                                                           Parameter::MaxBanks);
     number->defaultValue = 4;
     count_ = new TwTracker(&panel, "Banks", std::move(number));
     count_->SetHelpText(
@@ -191,10 +185,9 @@ void BankPage::AddColumn(int bank, const std::vector<int>& widths) {
     if (randomizeBank_)
         add("Random", TextContent("R"), "<name>R button</name> fills the bank from random presets.")
             ->onClick = [this, bank, load] {
-            const uint32_t revision = targets_.GetTargets().revision;
             randomizeBank_(parameter_, bank);
             targets_.Refresh();
-            if (targets_.GetTargets().revision == revision) load(); // or it is another one's by now
+            load();
         };
     TwButton* const process = add("Process", IconContent(TwStdIcon::Process),
                                   "<name><img icon=Process> button</name> moves the bank to another place.");

@@ -25,7 +25,6 @@ public:
 private:
     struct Value;
 
-    void SetCount(int count);
     void AddTools(TwPanel& panel);
     void DeleteColumns();
     void BuildColumns();
@@ -38,8 +37,6 @@ private:
     TwFrame& frame_;
     TwMultiParameter& parameter_;
     const std::function<void(TwMultiParameter&, int bank)> randomizeBank_;
-    FunctionLink countLink_{[this] { return int(parameter_.bankCount); },
-                            [this](double count) { SetCount(int(count)); }};
     TwControl* interpolate_;
     TwControlValue* count_;
     TwScroller* scroller_;

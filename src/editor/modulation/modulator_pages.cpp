@@ -45,10 +45,9 @@ ModulatorPages::ModulatorPages(TwControl* parent, TwFrame& frame, TwLFO& modulat
     AddPitchPage();
     AlignSliders(values_);
     tabs_->SetSelectedLink(&modulator.mode);
-    hostShapes_ = {new EditedParameters(*generator_, modulator.generatorAdapters),
-                   new EditedParameters(*envelope_, modulator.envelopeAdapters)};
-    hostShapes_[0]->Follow([this] { generator_->Show(); });
-    hostShapes_[1]->Follow([this] { envelope_->Actualise(); });
+    hostShapes_ = {
+        new EditedParameters(*generator_, modulator.generatorAdapters, [this] { generator_->Show(); }),
+        new EditedParameters(*envelope_, modulator.envelopeAdapters, [this] { envelope_->Actualise(); })};
     ShowSwitches();
 }
 

@@ -148,7 +148,6 @@ void MultiParameterWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
 void MultiParameterWindow::OnNameChanged() {
     {
         const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Reading);
-        if (parameter_.GetRevision() != targets_->GetTargets().revision) return; // others are to be shown
         parameter_.name = name_->GetText();
         parameter_.group = group_->GetText();
     }
@@ -161,15 +160,14 @@ void MultiParameterWindow::OnModeChanged() {
 }
 
 void MultiParameterWindow::EditInfo() {
-    const uint32_t revision = parameter_.GetRevision();
     info_ = std::make_unique<TwEditTextDialog>(
         *this, TwTextQuestion{.text = Read(parameter_.info),
                               .title = Translate("Specify multiparameter information"),
                               .isMultiLine = true});
-    info_->Open([this, revision](const TwString& text) {
+    info_->Open([this](const TwString& text) {
         {
             const TwFrame::SettingsAccess access(frame_, TwFrame::SettingsAccess::Reading);
-            if (parameter_.GetRevision() == revision) parameter_.info = text; // or it is about another one
+            parameter_.info = text;
         }
         RefreshStrip();
     });

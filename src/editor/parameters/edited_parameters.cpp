@@ -3,8 +3,9 @@
 #include "gui/core/window.h"
 #include "plugin/automation.h"
 
-EditedParameters::EditedParameters(TwControl& editor, const std::vector<TwAutomationAdapter*>& adapters)
-    : TwControl(&editor), editor_(editor) {
+EditedParameters::EditedParameters(TwControl& editor, const std::vector<TwAutomationAdapter*>& adapters,
+                                   std::function<void()> show)
+    : TwControl(&editor), show_(std::move(show)) {
     overlayControl = true;
     passive = true;
     receivesMouse = false;
@@ -12,18 +13,12 @@ EditedParameters::EditedParameters(TwControl& editor, const std::vector<TwAutoma
     enableSaveState = false;
     inDocumentation = false;
     SetControlType(TwControlType::NoBackground);
-    for (TwAutomationAdapter* const adapter : adapters)
+    for (TwAutomationAdapter* const adapter : adapters) {
         for (int i = 0; i < adapter->count; ++i) values_.push_back({adapter, i, 0});
+        adapter->changed.Connect<&EditedParameters::OnAutomated>(this);
+    }
     MarkKnown();
-}
-
-void EditedParameters::Follow(std::function<void()> show) {
-    show_ = std::move(show);
-    editor_.OnNotify.Connect<&EditedParameters::Report>(this);
-    const TwAutomationAdapter* last = nullptr;
-    for (const Value& value : values_)
-        if (value.adapter != std::exchange(last, value.adapter))
-            value.adapter->changed.Connect<&EditedParameters::OnAutomated>(this);
+    editor.OnNotify.Connect<&EditedParameters::Report>(this);
 }
 
 void EditedParameters::OnAutomated() {

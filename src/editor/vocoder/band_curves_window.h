@@ -3,7 +3,6 @@
 #include "core/string_list.h"
 #include "editor/parameters/form.h"
 #include "effect/ombrel_effect.h"
-#include "plugin/ui_link.h"
 
 class EditedParameters;
 class EnvelopeSteps;
@@ -17,9 +16,7 @@ public:
     BandCurvesWindow(TwWindow& owner, OmbrelAudioEffectPlugin& effect);
     ~BandCurvesWindow() override;
 
-    void OnRefresh(const TwOnItemParams<uint32_t>& params) {
-        if (params.item & TwUILink::Settings) Actualise();
-    }
+    void OnRefresh(const TwOnItemParams<uint32_t>& params);
 
 private:
     void Enable(bool on);
@@ -38,7 +35,6 @@ private:
                           [this](double on) { Enable(on != 0); }};
     TwStringList names_; // of the curves
     int shownCurve_ = -1;
-    uint32_t shownLoad_ = 0;
     TwSelector* selector_;
     TwButton* enable_;
     TwEnvelopeEditorControl* graph_;

@@ -59,22 +59,17 @@ void BandMatrixWindow::OnTimer() {
 }
 
 void BandMatrixWindow::ReadCells() {
-    uint32_t load;
     {
         const TwLockGuard guard(*effect_.lock);
-        load = effect_.loadCount;
         for (int i = 0; i < std::ssize(cells_); ++i) cells_[i] = effect_.bands.matrix[i / count_][i % count_];
     }
-    if (std::exchange(shownLoad_, load) != load) Interrupt(); // what is being drawn was for other bands
     grid_->Invalidate();
 }
 
 void BandMatrixWindow::OnGridChanged() {
     {
         const TwLockGuard guard(*effect_.lock);
-        if (effect_.loadCount == shownLoad_) // or it was for other bands
-            for (int i = 0; i < std::ssize(cells_); ++i)
-                effect_.bands.matrix[i / count_][i % count_] = cells_[i];
+        for (int i = 0; i < std::ssize(cells_); ++i) effect_.bands.matrix[i / count_][i % count_] = cells_[i];
     }
     effect_.Update();
     ReadCells();

@@ -39,8 +39,8 @@ void ToneEditor::CreateContents(TwWindow& window) {
 
     equalizer_ = new TwEqualizerEditor(&panel, effect_.equalizer);
     equalizer_->minimalClientSize.y = 100;
-    bands_ = new EditedParameters(*equalizer_, {&effect_.equalizerAdapter});
-    bands_->Follow([this] { equalizer_->Actualise(); });
+    bands_ =
+        new EditedParameters(*equalizer_, {&effect_.equalizerAdapter}, [this] { equalizer_->Actualise(); });
     refresh.Connect<&ToneEditor::OnRefresh>(this);
     AddBands(panel);
     panel.SetClientControl(equalizer_);

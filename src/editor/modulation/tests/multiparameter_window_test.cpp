@@ -169,18 +169,10 @@ TEST_F(MultiParameterWindows, NamesFollowWhateverIsLoaded) {
         for (const char* field : {"Name", "Group"})
             EXPECT_EQ(Find<TwEdit>(editor, field).GetText().ToUtf8(), name);
     }
-    parameter.name = "nose";
-    const std::string preset = SaveState(plugin);
-    parameter.name = "";
     Do([&] { Find<TwEdit>(editor, "Name").SetFocus(); });
     display.Type(u'x', 1);
     gui.Pump();
     EXPECT_EQ(parameter.name, "x");
-    Do([&] {
-        Find<TwEdit>(editor, "Name").PostNotify();
-        LoadState(plugin, preset);
-    });
-    EXPECT_EQ(parameter.name, "nose");
 }
 
 TEST_F(MultiParameterWindows, WhatIsTypedOnChangesNothingOfOtherSettings) {
@@ -205,19 +197,12 @@ TEST_F(MultiParameterWindows, WhatIsTypedOnChangesNothingOfOtherSettings) {
         }
 }
 
-TEST_F(MultiParameterWindows, InformationStaysWithWhatItIsAbout) {
-    const auto edit = [&](const std::string& loaded) {
-        Do([&] { Find<TwButton>(editor, "Info").Click(); });
-        display.Type(u'x', display.GetWindowCount() - 1);
-        if (!loaded.empty()) LoadState(plugin, loaded);
-        ClickOk();
-        return parameter.info.ToUtf8();
-    };
-    parameter.info = "throat";
-    const std::string next = SaveState(plugin);
+TEST_F(MultiParameterWindows, InformationIsWrittenInAWindowOfItsOwn) {
     parameter.info = "nose";
-    EXPECT_EQ(edit({}), "xnose");
-    EXPECT_EQ(edit(next), "throat");
+    Do([&] { Find<TwButton>(editor, "Info").Click(); });
+    display.Type(u'x', display.GetWindowCount() - 1);
+    ClickOk();
+    EXPECT_EQ(parameter.info, "xnose");
 }
 
 TEST_F(MultiParameterWindows, BanksHaveAColumnEach) {
@@ -239,10 +224,6 @@ TEST_F(MultiParameterWindows, BanksHaveAColumnEach) {
     // What is typed for these banks is not for those of a preset that comes meanwhile.
     auto& count = Find<TwControlValue>(editor, "Banks");
     const std::string banks = SaveState(plugin);
-    LoadState(plugin, banks);
-    Do([&] { count.SetNormalized(1); });
-    EXPECT_EQ(parameter.bankCount, 3);
-    Refresh();
     Do([&] { count.SetNormalized(0); });
     EXPECT_EQ(parameter.bankCount, TwMultiParameter::MinBanks);
     Do([&] { count.ShowEntryWindow(); });

@@ -33,6 +33,7 @@ protected:
         gui.Pump();
     }
 
+    static constexpr uint32_t Loaded = TwUILink::Loaded | TwUILink::Settings;
     Effect effect;
 };
 
@@ -121,16 +122,14 @@ TEST_F(BandWindows, AStrokeEndsWhenOtherBandsAreLoaded) {
         for (const auto& each : effect.bands.matrix) drawn += each[count / 2];
         return drawn;
     };
-    for (const bool isShown : {false, true}) { // before the next part of the stroke
-        draw(TwSystemEvent::LeftDown, 0);
-        EXPECT_GE(draw(TwSystemEvent::MouseMove, 3), 4);
-        Mouse(TwSystemEvent::MouseMove, grid, {10, -5});
-        EXPECT_GE(draw(TwSystemEvent::MouseMove, 5), 5) << "it goes on when the mouse comes back";
-        effect.LoadSettings(preset);
-        if (isShown) Do([&] { bands.OnRefresh({{nullptr, &window}, TwUILink::Settings}); });
-        for (const int column : {7, 9, 8}) EXPECT_EQ(draw(TwSystemEvent::MouseMove, column), 1) << column;
-        draw(TwSystemEvent::LeftUp, 8);
-    }
+    draw(TwSystemEvent::LeftDown, 0);
+    EXPECT_GE(draw(TwSystemEvent::MouseMove, 3), 4);
+    Mouse(TwSystemEvent::MouseMove, grid, {10, -5});
+    EXPECT_GE(draw(TwSystemEvent::MouseMove, 5), 5) << "it goes on when the mouse comes back";
+    effect.LoadSettings(preset);
+    Do([&] { bands.OnRefresh({{nullptr, &window}, Loaded}); });
+    for (const int column : {7, 9, 8}) EXPECT_EQ(draw(TwSystemEvent::MouseMove, column), 1) << column;
+    draw(TwSystemEvent::LeftUp, 8);
     EXPECT_EQ(draw(TwSystemEvent::LeftDown, 0), 2) << "the next one is for these";
 }
 
@@ -151,15 +150,13 @@ TEST_F(BandWindows, ADraggedPointStaysBehindWhenOtherCurvesAreLoaded) {
         Mouse(TwSystemEvent::MouseMove, editor, {at.x, at.y - up});
         return effect.bands.curves[AttackFactors].points[0]->y;
     };
-    for (const bool isShown : {false, true}) {
-        Mouse(TwSystemEvent::LeftDown, editor, at);
-        drag(10);
-        EXPECT_GT(drag(20), 0);
-        effect.LoadSettings(preset);
-        if (isShown) Do([&] { curves.OnRefresh({{nullptr, &window}, TwUILink::Settings}); });
-        for (const int up : {30, 40, 50}) EXPECT_EQ(drag(up), 0) << up;
-        Mouse(TwSystemEvent::LeftUp, editor, at);
-    }
+    Mouse(TwSystemEvent::LeftDown, editor, at);
+    drag(10);
+    EXPECT_GT(drag(20), 0);
+    effect.LoadSettings(preset);
+    Do([&] { curves.OnRefresh({{nullptr, &window}, Loaded}); });
+    for (const int up : {30, 40, 50}) EXPECT_EQ(drag(up), 0) << up;
+    Mouse(TwSystemEvent::LeftUp, editor, at);
 }
 
 TEST_F(BandWindows, CurvesAreEditedOneByOne) {
@@ -255,6 +252,7 @@ TEST_F(BandWindows, APresetKeepsItsCurveFromWhatWasDrawnBefore) {
         graph.Edit([](TwEnvelope& curve) { curve.points[0]->y += 0.5; });
         effect.LoadSettings(preset);
     });
+    Do([&] { curves.OnRefresh({{nullptr, &window}, Loaded}); });
     EXPECT_TRUE(effect.bands.curves[CarrierFrequencies] == loaded);
     EXPECT_TRUE(graph.GetEnvelope() == loaded);
     EXPECT_FALSE(curves.GetBlockingWindow());
