@@ -126,9 +126,7 @@ TwString TwFile::MakeRelativePath(const TwString& path, const TwString& base) {
 TwString TwFile::GetSystemPath(int index) {
     const auto folder = FindFolder(index);
     if (!folder) throw TwException(Translate("Could not retrieve system path."));
-    const std::string found = platform::specialFolder(*folder);
-    if (found.empty()) ThrowSystemError(Translate("Could not retrieve system path."));
-    const TwString path = NormalizePath(FromSystemPath(found));
+    const TwString path = NormalizePath(FromSystemPath(platform::specialFolder(*folder)));
     const bool isShared = index != DataPath && index != UserDataPath; // with what others keep there
     return isShared ? path : CombinePaths(path, "Tarnwell");
 }

@@ -155,28 +155,9 @@ static std::optional<double> ReadDouble(const TwString& text) {
     const auto [stop, error] = std::from_chars(characters, characters + (end - start), value);
     if (error == std::errc::invalid_argument) return {};
     if (error == std::errc::result_out_of_range) {
-        // Too large or too small? That depends on where the first digit stands.
-        int magnitude = 0;
-        bool point = false, significant = false;
-        const char* c = characters;
-        for (; c != stop && *c != 'e' && *c != 'E'; ++c) {
-            if (*c == '.')
-                point = true;
-            else if (*c != '0' || significant) {
-                significant = true;
-                if (!point) ++magnitude;
-            } else if (point) {
-                --magnitude;
-            }
-        }
-        int exponent = 0;
-        if (c != stop) {
-            const bool small = *++c == '-';
-            if (small || *c == '+') ++c;
-            for (; c != stop; ++c) exponent = std::min(exponent * 10 + (*c - '0'), 100'000'000);
-            if (small) exponent = -exponent;
-        }
-        value = int64_t{magnitude} + exponent > 0 ? std::numeric_limits<double>::infinity() : 0;
+        // Small ones begin with "0" or ".", or have a negative exponent.
+        const bool isSmall = characters[0] < '1' || std::find<const char*>(characters, stop, '-') != stop;
+        value = isSmall ? 0 : std::numeric_limits<double>::infinity();
     }
     return negative ? -value : value;
 }

@@ -92,14 +92,10 @@ bool renameWithoutReplacing(const std::string& from, const std::string& to) {
     // Not every file system can tell in the same step whether the target exists. And where case does not
     // count, a new name that differs in case only exists already: it is the file itself.
     struct stat source, target;
-    if (lstat(to.c_str(), &target) == 0) {
-        const bool itself = lstat(from.c_str(), &source) == 0 && source.st_dev == target.st_dev &&
-                            source.st_ino == target.st_ino &&
-                            (S_ISDIR(source.st_mode) || source.st_nlink == 1);
-        if (!itself) {
-            setLastError(EEXIST);
-            return false;
-        }
+    if (lstat(to.c_str(), &target) == 0 && lstat(from.c_str(), &source) == 0 &&
+        (source.st_dev != target.st_dev || source.st_ino != target.st_ino)) {
+        setLastError(EEXIST);
+        return false;
     }
     return succeeded(rename(from.c_str(), to.c_str()));
 }

@@ -32,7 +32,7 @@ enum class SpecialFolder {
     temporary
 };
 
-// Where the user or the system has put it; it need not exist. Empty when nothing tells.
+// Where the user or the system has put it; it need not exist.
 std::string specialFolder(SpecialFolder which);
 
 } // namespace platform
