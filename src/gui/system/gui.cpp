@@ -124,6 +124,10 @@ const TwPointer& Gui::AskPointer() {
 
 void Gui::MovePointer(TwVector2DT<int> position) {
     if (!system_) return;
+    if (pressed_) { // two quick drags from one place are no double click
+        press_.screen.x += position.x - pointer_.position.x;
+        press_.screen.y += position.y - pointer_.position.y;
+    }
     system_->MovePointer(position);
     pointer_.position = position;
 }

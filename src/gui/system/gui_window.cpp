@@ -315,19 +315,16 @@ bool GuiWindow::OnMouse(const TwSystemEvent& event) {
     return true;
 }
 
-/// Whether it belongs to the last press that a window has heard, also when the hand has moved a little.
+/// Whether it follows the last press that a window has heard as a double click would, in whatever window.
 bool GuiWindow::IsSecondClick(const TwSystemEvent& press) const {
-    constexpr int Tremble = 10;
-    const TwSystemEvent& heard = gui_.press_;
-    return heard.IsPress() && press.GetButton() == heard.GetButton() &&
-           press.time - heard.time <= uint32_t{TwSystemEvent::DoubleClickTime} &&
-           std::abs(press.screen.x - heard.screen.x) <= Tremble &&
-           std::abs(press.screen.y - heard.screen.y) <= Tremble;
+    const TwSystemEvent& first = gui_.press_;
+    return press.type == first.type && press.time - first.time <= uint32_t{TwSystemEvent::DoubleClickTime} &&
+           std::abs(press.screen.x - first.screen.x) < TwSystemEvent::LeastDrag &&
+           std::abs(press.screen.y - first.screen.y) < TwSystemEvent::LeastDrag;
 }
 
 bool GuiWindow::OnPress(const TwSystemEvent& event) {
     Gui& gui = gui_;
-    const bool isFirstLost = std::exchange(gui.wasPressLost_, true);
     const bool isSecond = IsSecondClick(event);
     // Another window has heard the first one, and has opened this one since, or uncovered it.
     const bool isLate = isSecond && gui.pressedWindow_ != this;
@@ -352,11 +349,11 @@ bool GuiWindow::OnPress(const TwSystemEvent& event) {
     gui.pressedWindow_ = this;
     gui.pressed_ |= event.GetButton();
     gui.press_ = event;
-    gui.wasPressLost_ = false;
     gui.isDoubleClick_ = isSecond && !gui.isDoubleClick_;
-    if (!(event.IsDoubleClick() && isFirstLost) && HandleEvent(event)) return true;
-    if (!event.IsDoubleClick()) return false;
-    TwSystemEvent press = event;
-    press.type = TwSystemEvent::Type(event.type - TwSystemEvent::LeftDoubleClick);
-    return HandleEvent(press);
+    if (gui.isDoubleClick_) {
+        TwSystemEvent second = event;
+        second.type = TwSystemEvent::Type(TwSystemEvent::LeftDoubleClick + event.type);
+        if (HandleEvent(second)) return true;
+    }
+    return HandleEvent(event);
 }

@@ -110,10 +110,10 @@ TEST_F(MultiParameterWindows, ADoubleClickOnATargetChoosesAnotherButNotOneOnItsT
     const int windows = display.GetWindowCount();
     std::vector<bool> enabled{bool(parameter.targets[1].enabled)};
     const auto clickTwice = [&](int x) {
-        const TwVector2DT<int> corner = list.GetWindowOrigin();
-        for (const auto press : {TwSystemEvent::LeftDown, TwSystemEvent::LeftDoubleClick}) {
-            display.Send({press, corner.x + x, corner.y + tick.top + 3, TwSystemEvent::LeftButton}, 1);
-            display.Send({TwSystemEvent::LeftUp, corner.x + x, corner.y + tick.top + 3}, 1);
+        const TwVector2DT<int> corner = list.GetWindowOrigin(), at{corner.x + x, corner.y + tick.top + 3};
+        for (int click = 0; click < 2; ++click) {
+            display.Send({TwSystemEvent::LeftDown, at.x, at.y, TwSystemEvent::LeftButton}, 1);
+            display.Send({TwSystemEvent::LeftUp, at.x, at.y}, 1);
             gui.Pump();
             enabled.push_back(parameter.targets[1].enabled);
         }

@@ -61,7 +61,6 @@ TEST_F(Buttons, ClickOnceWhenReleasedOverThem) {
     Mouse(button, Event::MouseMove, 100);
     Mouse(button, Event::LeftUp, 100);
     EXPECT_EQ(TakeLog(), "");
-    Click(button);
     Mouse(button, Event::LeftDoubleClick); // fast fingers
     Mouse(button, Event::LeftUp);
     EXPECT_EQ(TakeLog(), "cc");

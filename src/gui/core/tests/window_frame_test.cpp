@@ -135,6 +135,7 @@ TEST_F(WindowFrames, LeaveTheirPlaceToADesktopThatDragsThem) {
     Drag({100, 12}, {130, 32});
     EXPECT_EQ(Text(GetPlace()), Text(first));
     display.dragsWindows = false;
+    display.time += 1000;
     Drag({100, 12}, {130, 32});
     EXPECT_EQ(GetPlace().left, first.left + 30);
 }

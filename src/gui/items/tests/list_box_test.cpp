@@ -139,13 +139,12 @@ TEST_F(Lists, OnlyADoubleClickOnARowChoosesIt) {
     list->itemChecks = true;
     Open(3);
     const auto clickTwice = [this](int row, int x) {
-        Click(row, 0, x);
         display.Send({Event::LeftDoubleClick, x, 2 + row * 20 + 5, Event::LeftButton});
         return Pump();
     };
-    EXPECT_EQ(clickTwice(1, 60), "chosen 1 ");
-    EXPECT_EQ(clickTwice(1, 12), "check1 1 ") << "its check box";
-    EXPECT_EQ(clickTwice(4, 60), "2 ") << "the empty part";
+    EXPECT_EQ(clickTwice(1, 60), "select chosen 1 ");
+    EXPECT_EQ(clickTwice(1, 12), "check1 check1 1 ") << "its check box";
+    EXPECT_EQ(clickTwice(4, 60), "select 2 ") << "the empty part";
 }
 
 TEST_F(Lists, ADoubleClickOnACutRowMeansThatRow) {
