@@ -4,7 +4,6 @@
 #include "editor/parameters/form.h"
 #include "editor/parameters/parameter_value.h"
 #include "editor/parameters/slider_room.h"
-#include "editor/signal/equalizer_editor.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
 #include "gui/controls/scroller.h"

@@ -21,6 +21,9 @@ public:
 /// A translated text in one line.
 TwContent MakeLabel(const TwString& text);
 
+/// From the program's resources, as large as the style wants it. Empty when they have none.
+TwBitmap LoadScaledPicture(const TwString& name, const TwStyle& style);
+
 /// Whoever adds a panel, a box or a button places it.
 TwPanel* AddPanel(TwControl* parent, const TwString& name, const TwString& caption, TwCaptionType type,
                   const TwString& help = {});

@@ -10,7 +10,6 @@
 #include "gui/raster/shades.h"
 #include "gui/values/selector.h"
 #include "io/store.h"
-#include "module/module.h"
 #include "values/number_kinds.h"
 #include "values/units.h"
 
@@ -25,18 +24,6 @@ constexpr TwInterval Gains{-BandPoint::MaxGain, BandPoint::MaxGain};
 bool HasWidth(const BandPoint& band) { return EqualizerBandTypes[band.type].hasWidth; }
 
 } // namespace
-
-TwBitmap LoadScaledPicture(const TwString& name, const TwStyle& style) {
-    TwBitmap picture;
-    try {
-        if (TwModule* const module = TwModule::Get()) picture.LoadTGA(*module->resources.Open(name), false);
-    } catch (const TwException&) {
-        picture.Free(); // there is something to see without it
-    }
-    const TwVector2DT<int> size{style.ScaleX(picture.GetWidth()), style.ScaleY(picture.GetHeight())};
-    if (size.x != picture.GetWidth() || size.y != picture.GetHeight()) picture.Resize(size);
-    return picture;
-}
 
 const EqualizerBandType EqualizerBandTypes[] = {
     {true, true, false, true},   {true, true, false, true},  {true, true, false, false},

@@ -113,9 +113,6 @@ private:
     std::unique_ptr<TwEqualizerBandWindow> bandWindow_;
 };
 
-/// From the program's resources, as large as the style wants it. Empty when they have none.
-TwBitmap LoadScaledPicture(const TwString& name, const TwStyle& style);
-
 /// What can be set for a type of band.
 struct EqualizerBandType {
     bool hasGain, hasWidth, hasOrder;
