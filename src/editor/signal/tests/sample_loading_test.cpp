@@ -1,6 +1,5 @@
 #include "editor/signal/sample_loading.h"
 
-#include "dsp/audiofile/audio_file.h"
 #include "editor/signal/tests/signal_window.h"
 #include "editor/signal/tests/sound_file.h"
 
@@ -50,16 +49,6 @@ TEST_F(SampleLoading, WhatIsNoSoundChangesNothing) {
     std::remove(path.c_str());
     Load();
     EXPECT_EQ(length, -1);
-}
-
-/// A period would begin with silence.
-TEST_F(SampleLoading, TheDelayOfEncodersIsCutOff) {
-    path = std::filesystem::path(TEST_DATA "/../../../../dsp/audiofile/mpeg/tests/data/layer3.mp3")
-               .lexically_normal();
-    TwAudioSample whole;
-    LoadAudioFile(whole, TwString::FromUtf8(path));
-    Load();
-    EXPECT_EQ(length, whole.GetLength() - 1105);
 }
 
 } // namespace
