@@ -80,7 +80,6 @@ void ModulatorWindow::OnRefresh(const TwOnItemParams<uint32_t>& params) {
     if (params.item & TwUILink::Loaded) { // there are other settings now
         beforeRandom_.reset();
         Interrupt();
-        if (targets_->ContainsFocus()) targets_->SetFocus(); // Enter would tick one of them
     }
     if (params.item & (TwUILink::ModulatorEditors | TwUILink::Settings)) Refresh();
 }

@@ -38,7 +38,6 @@ private:
 TargetPanel::TargetPanel(TwControl* parent, const TwString& name, TwModulationDriver& driver, Owner owner,
                          TwValueControlKind kind)
     : TwPanel(parent, name), driver_(driver) {
-    tabStop = true; // for keys that are meant for none of the targets
     for (int i = 0; i <= Edit::Interpolate; ++i)
         fields[i] = {[=, this] { return Get(Edit::Field(i)); },
                      [=, this](double value) { Set(Edit::Field(i), value); }};
