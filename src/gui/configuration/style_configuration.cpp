@@ -59,8 +59,7 @@ TwBaseStyleConfiguration::TwBaseStyleConfiguration(TwWindow& owner, TwBaseStyle&
                     for (int i = 0; i < ColorCount; ++i)
                         preset.SetAttribute(Indexed("value", i), FormatColor(colors_[i]));
                 },
-                [this](const TwXMLItem& preset) { return LoadPreset(preset); }, false},
-               currentPreset_) {
+                [this](const TwXMLItem& preset) { return LoadPreset(preset); }, false}) {
     saveSubControlState = false;
     SetCaptionType(TwCaptionType::Normal);
     SetHelpText(

@@ -56,7 +56,6 @@ private:
     std::optional<TwMemoryStream> definitionBefore_; // once another one has been loaded
     bool isApplied_ = false;
     TwColor colors_[ColorCount];
-    TwRelaxed<int32_t> currentPreset_ = 0;
     TwPresetManager presets_;
     std::optional<TwPresetBar> presetBar_;
     TwTasks tasks_;

@@ -86,8 +86,7 @@ TwColorEditor::TwColorEditor(TwControl* parent, const TwString& name, const TwLi
                        Choose(TwColor::FromHexString(preset.GetAttribute("value")));
                        return true;
                    },
-               .named = false},
-              currentPreset_),
+               .named = false}),
       color_(color) {
     saveSubControlState = false;
     AddCaptionButtons(captionOwner ? *captionOwner : *this);

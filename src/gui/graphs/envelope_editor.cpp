@@ -25,8 +25,7 @@ TwEnvelopeEditorControl::TwEnvelopeEditorControl(TwControl* parent, const TwStri
                         return true;
                     },
                 .named = false,
-                .fits = [this](const TwXMLItem& preset) { return HasSameRanges(preset, GetEnvelope()); }},
-               currentPreset_),
+                .fits = [this](const TwXMLItem& preset) { return HasSameRanges(preset, GetEnvelope()); }}),
       presetBar_(captionOwner ? *captionOwner : *this, presets_,
                  [this](const TwXMLItem& preset, const TwControl& list) {
                      return PictureContent(DrawEnvelopePreset(preset, GetEnvelope(), list));

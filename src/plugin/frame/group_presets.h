@@ -11,16 +11,11 @@ class TwPresetManagerPluginGroup : public TwPresetManager {
 public:
     TwPresetManagerPluginGroup(const TwString& name, TwPlugin& plugin, int firstParameter)
         : TwPresetManager(
-              name,
-              {.save = [&plugin, firstParameter](
-                           TwXMLItem& preset) { plugin.SaveParameterGroup(firstParameter, preset); },
-               .load =
-                   [&plugin, firstParameter](TwXMLItem& preset) {
-                       plugin.LoadParameterGroup(firstParameter, preset);
-                       return true;
-                   }},
-              current_) {}
-
-private:
-    TwRelaxed<int32_t> current_ = 0;
+              name, {.save = [&plugin, firstParameter](
+                                 TwXMLItem& preset) { plugin.SaveParameterGroup(firstParameter, preset); },
+                     .load =
+                         [&plugin, firstParameter](TwXMLItem& preset) {
+                             plugin.LoadParameterGroup(firstParameter, preset);
+                             return true;
+                         }}) {}
 };

@@ -41,7 +41,7 @@ TwPresetTarget ManageAll(TwFrame& frame) {
 
 TwModulatorPresets::TwModulatorPresets(TwFrame& frame)
     : one{ManageOne(frame, 0), ManageOne(frame, 1), ManageOne(frame, 2), ManageOne(frame, 3)},
-      all("TwModulators", ManageAll(frame), currentIndex_), frame_(frame) {}
+      all("TwModulators", ManageAll(frame)), frame_(frame) {}
 
 void TwModulatorPresets::Randomize(int index, const TwPresets& presets) {
     TwLFO& modulator = frame_.modulators[index];

@@ -27,5 +27,4 @@ private:
     void Randomize(int modulator, const TwPresets& presets);
 
     TwAudioEffectPluginToAudioPluginAdapter& frame_;
-    TwRelaxed<int32_t> currentIndex_ = 0;
 };
