@@ -497,7 +497,7 @@ TEST(Modulator, GivesParametersTheirOwnValuesBack) {
     modulator.SetEnabled(false);
     EXPECT_NEAR(rig.GetParameter(3), 0.3, 1e-12);
 
-    // What the user sets meanwhile is the parameter's own value.
+    // What was set before it moves anything is the parameter's own value.
     modulator.SetEnabled(true);
     rig.SetParameter(3, 0.9);
     modulator.SetEnabled(false);
@@ -578,19 +578,27 @@ TEST(Modulator, CanBeSwitchedOffWhileItMovesItsOwnSwitch) {
 
 // The host may switch it off before it has moved anything since the project was loaded.
 TEST(Modulator, GivesBackWhatItMovedBeforeTheProjectWasSaved) {
-    for (const bool on : {true, false}) { // one that was saved while off has nothing to give back
+    const struct {
+        TwString modulator, target;
+        double value;
+    } cases[] = {
+        {"1", "1", 0.625}, {"0", "1", 0.3}, {"1", "0", 0.3}}; // what was off has nothing to give back
+    for (const auto& each : cases) {
         Rig rig;
         TwLFO& modulator = rig.modulators[0];
         TwXMLItem item;
-        item.SetAttribute("Enabled", on ? "1" : "0");
+        item.SetAttribute("Enabled", each.modulator);
         item.SetAttribute("RestoreWhenDisabled", "1");
         TwXMLItem& target = *item.AddSubItem("Parameter");
+        target.SetAttribute("ParameterEnabled", each.target);
         target.SetAttribute("ParameterName", rig.GetParameterID(3));
         target.SetAttribute("ValueBackup", "0.625");
         modulator.Store({false, &item});
         rig.SetParameter(rig.IndexOf(modulator.parameters[Parameter::Enabled]), 0.0);
         rig.Run(100);
-        EXPECT_NEAR(rig.GetParameter(3), on ? 0.625 : 0.3, 1e-12);
+        EXPECT_NEAR(rig.GetParameter(3), each.value, 1e-12);
+        modulator.DeleteTarget(0);
+        EXPECT_NEAR(rig.GetParameter(3), each.value, 1e-12);
     }
 }
 
