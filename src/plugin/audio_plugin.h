@@ -238,7 +238,7 @@ protected:
     /// Whether anything was set since `InitProcessing` that only it brings into force.
     bool NeedsSetup() { return MakeLayout() != layout_; }
 
-    // Set by `PrepareBlock`.
+    // Set by `PrepareBlock`, to 1 at least.
     int maxSubBlock = 0x7fffffff;
     int interpolationStep = 256;
 

@@ -316,8 +316,7 @@ void TwAudioPlugin::ProcessSubBlocks(Channels channels, int count) {
     } ramping{ramps, ramps.Start(count, interpolationStep)};
 
     const bool steps = ramping.on || !waitingMIDI_.empty();
-    int limit = steps ? std::min(maxSubBlock, interpolationStep) : maxSubBlock;
-    if (limit < 1) limit = 256;
+    const int limit = steps ? std::min(maxSubBlock, interpolationStep) : maxSubBlock;
     const double start = songPosition, advance = start == UnknownPosition ? 0.0 : tempo / (sampleRate * 60.0);
     for (int done = 0; done < count;) {
         const int part = std::min(limit, count - done);
