@@ -54,9 +54,6 @@ private:
     intptr_t getChunk(void** data);
     bool setChunk(const void* data, intptr_t size);
 
-    void ApplyParameterChange(int index, double value) override {
-        plugin->SetParameterIfChanged(index, value);
-    }
     /// Leaves them to the next block while somebody else has the lock.
     void TryParameterChanges();
 
