@@ -50,7 +50,6 @@ void TwAudioPluginVSTAdapter::FollowPosition(const VstTimeInfo& time) {
 void TwAudioPluginVSTAdapter::PrepareProcessing(int count) {
     plugin->offline = CallHost(audioMasterGetCurrentProcessLevel) == kVstProcessLevelOffline;
     audioThread_ = std::this_thread::get_id();
-    ApplyParameterChangesIfPossible();
     if (const VstTimeInfo* time = GetTimeInfo(kAllFields)) {
         FollowPosition(*time);
         SetCycle(time->cycleStartPos, time->cycleEndPos);
