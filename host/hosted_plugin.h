@@ -47,11 +47,12 @@ struct AudioBlock {
     std::vector<Bus> inputs, outputs;
 };
 
-/// How a host can be awkward; for tests.
+/// How hosts differ.
 struct Quirks {
-    bool live = false;         // claims to play live instead of rendering, so the plug-in must not wait
-    int streamPiece = 0;       // states are handed over in pieces of at most so many bytes (VST 3)
-    bool brokenStream = false; // reading a state fails without a word on how much was read (VST 3)
+    bool live = false; // plays instead of rendering, so the plug-in must not wait
+    // For tests, with VST 3
+    int streamPiece = 0;       // states are handed over in pieces of at most so many bytes
+    bool brokenStream = false; // reading a state fails without a word on how much was read
 };
 
 /// One running plug-in, whatever interface it was loaded through. Nothing but what the file exports is used.
