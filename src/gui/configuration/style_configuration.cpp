@@ -60,6 +60,7 @@ TwBaseStyleConfiguration::TwBaseStyleConfiguration(TwWindow& owner, TwBaseStyle&
                         preset.SetAttribute(Indexed("value", i), FormatColor(colors_[i]));
                 },
                 [this](const TwXMLItem& preset) { return LoadPreset(preset); }, false}) {
+    presets_.SetCurrentIndex(0); // the first preset has the colors that styles begin with
     saveSubControlState = false;
     SetCaptionType(TwCaptionType::Normal);
     SetHelpText(

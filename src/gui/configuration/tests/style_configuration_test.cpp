@@ -7,6 +7,7 @@
 #include "gui/values/value_control.h"
 #include "module/module.h"
 #include "platform/tests/test_folder.h"
+#include "presets/document.h"
 
 #include <memory>
 
@@ -68,6 +69,19 @@ TEST_F(StyleConfiguration, SavesAndLoadsDefinitionsUntilCancelTakesAllBack) {
 
     Click("cancel");
     EXPECT_EQ(style.GetMainColor(1), before);
+}
+
+TEST_F(StyleConfiguration, TheFirstClickOnNextChangesTheColors) {
+    GetStarterPresets = [](const TwString&) -> std::string_view {
+        return R"(<r><preset value0="808080" value1="ffa000" value2="808080" value3="ffa000"/>
+                     <preset value0="102030" value1="102030" value2="102030" value3="102030"/></r>)";
+    };
+    const struct Reset {
+        ~Reset() { GetStarterPresets = nullptr; }
+    } reset;
+    Open<TwBaseStyleConfiguration>();
+    Do([&] { dynamic_cast<TwButton&>(FindCaptionButton(*chooser, "presetnext")).Click(); });
+    EXPECT_EQ(style.GetMainColor(0), TwColor::FromHexString("102030"));
 }
 
 // A window that the user drags to another monitor, say.
