@@ -65,6 +65,9 @@ protected:
     }
     void EndDrag();
     const Drag& GetDrag() const { return drag_; }
+    /// Where marks are painted: as the text was read, whatever has moved the variable since.
+    double GetPosition() const { return position_; }
+    double GetEnd() const { return end_; }
     /// Home, End and the arrows.
     bool OnValueKey(const TwSystemEvent& event, bool maximum = false);
 
@@ -88,6 +91,7 @@ private:
     bool isStepping_ = false;
     std::unique_ptr<TwEditTextDialog> entry_;
     std::unique_ptr<TwWindow> menu_;
+    double position_ = 0, end_ = 0;
     int shownMark_ = -1; // in pixels, more or less
 };
 

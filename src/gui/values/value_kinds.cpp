@@ -21,12 +21,10 @@ TwTracker::TwTracker(TwControl* parent, const TwString& name, std::unique_ptr<Tw
 }
 
 void TwTracker::DrawBackground(TwDrawer& drawer) {
-    const TwValue *const value = GetValue(), *const maximum = GetValue(true);
-    const double position = value ? value->GetNormalized() : 0;
-    if (maximum)
-        GetStyle().DrawSlider(*this, drawer, position, maximum->GetNormalized());
+    if (GetValue(true))
+        GetStyle().DrawSlider(*this, drawer, GetPosition(), GetEnd());
     else
-        GetStyle().DrawSlider(*this, drawer, 0, position);
+        GetStyle().DrawSlider(*this, drawer, 0, GetPosition());
 }
 
 bool TwTracker::IsOnText(TwVector2DT<int> point) const {
@@ -88,9 +86,7 @@ TwRotator::TwRotator(TwControl* parent, const TwString& name, std::unique_ptr<Tw
     SetDefaultSize();
 }
 
-void TwRotator::DrawBackground(TwDrawer& drawer) {
-    GetStyle().DrawDial(*this, drawer, GetValue() ? GetValue()->GetNormalized() : 0);
-}
+void TwRotator::DrawBackground(TwDrawer& drawer) { GetStyle().DrawDial(*this, drawer, GetPosition()); }
 
 bool TwRotator::OnSystemEvent(const Event& event) {
     if (ContinueDrag(event, 4)) return true;

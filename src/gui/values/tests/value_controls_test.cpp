@@ -312,6 +312,34 @@ TEST_F(ValueControls, EvenTheLeastValueHasABar) {
     EXPECT_EQ(changed, 1);
 }
 
+// Modulators move variables at any time, also just before they are painted.
+TEST_F(ValueControls, MarksBelongToTheNumberBesideThem) {
+    double number = 0;
+    const auto check = [&](TwControlValue& control) {
+        const TwVector2DT<int> corner = control.GetWindowOrigin();
+        const auto paint = [&] {
+            control.Invalidate();
+            gui.Pump();
+            std::vector<TwColor> picture;
+            for (int y = 0; y < Height; ++y) {
+                const TwColor* const row = display.GetWindow().picture.Source().Row(corner.y + y) + corner.x;
+                picture.insert(picture.end(), row, row + Width);
+            }
+            return picture;
+        };
+        const std::vector<TwColor> before = paint();
+        number = 900;
+        EXPECT_TRUE(paint() == before);
+        control.Actualise();
+        EXPECT_FALSE(paint() == before);
+        delete &control;
+        number = 0;
+    };
+    check(Add<TwKnob>(Link(number)));
+    check(Add<TwTracker>(Link(number)));
+    check(Add<TwValueButton>(Link(number)));
+}
+
 TEST_F(ValueControls, SwitchersHaveRoomForEachText) {
     static constexpr const char* Names[] = {"Short",
                                             "A name so long that it makes the control wider than usual"};
