@@ -31,7 +31,7 @@ TwContent MakeText(const TwString& text, bool bold = false) {
 /// A button no wider than others of its height.
 TwButton* AddIconButton(TwControl* parent, const TwString& name, TwStdIcon icon) {
     TwContent content = IconContent(icon);
-    content->hasBorders = true; // none
+    content->SetBorders(0, 0);
     return new TwButton(parent, name, std::move(content));
 }
 
@@ -150,7 +150,7 @@ ModulatorStrip::ModulatorStrip(TwControl* parent, TwFrame& frame)
         row->AppendControl(item.button);
 
         TwContent nothing = MakeText({});
-        nothing->hasBorders = true; // none
+        nothing->SetBorders(0, 0);
         item.box = new TwCheckBox(item.button, Format("enable{0}", i), nothing, &item.enabled);
         ConnectToHost(*item.box, item.parameter);
         item.box->layoutRatio = {0, 100};
