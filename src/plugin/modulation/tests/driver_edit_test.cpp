@@ -59,7 +59,7 @@ TEST_F(DriverEdit, BlocksDoNotWaitForTexts) {
         explicit Text(TwLock& newLock) : lock(newLock) {}
         TwLock& lock;
         mutable bool wasHeld = false;
-    } text(rig.lockC);
+    } text(rig.blockLock);
     rig.gains[2].text = &text;
     EXPECT_EQ(edit.Read().targets[1].valueText, "text");
     EXPECT_FALSE(text.wasHeld);
