@@ -19,7 +19,7 @@ struct TwFrequencyAreas {
         void Store(const TwStoreContext& context);
     };
 
-    TwList<Area, 2> areas;
+    TwOwningList<Area> areas;
     int32_t rowHeight = 20;
     bool fromTop = false;
     bool invertRows = false;
