@@ -11,7 +11,7 @@ namespace {
 
 constexpr int MorphedSlots = 4;
 
-/// Of the marker.
+/// The marker's radius.
 int GetRadius(const TwControl& pad) {
     constexpr int Radius = 8;
     return std::min(pad.GetStyle().ScaleX(Radius), pad.GetStyle().ScaleY(Radius));

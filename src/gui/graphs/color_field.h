@@ -18,7 +18,7 @@ public:
     void SetColor(const TwColor& color);
 
     TwColor::HSV numbers{};
-    /// The two that the square shows, across and upwards, and that of the strip.
+    /// The two numbers that the square shows, across and upwards, and that of the strip.
     std::array<uint8_t*, 3> GetNumbers();
     Channel strip = Channel::Hue;
 
