@@ -13,6 +13,7 @@ TwControlValue::TwControlValue(TwControl* parent, const TwString& name, std::uni
                                std::unique_ptr<TwValue> maximum)
     : TwControlContent(parent, name, TextContent({})), value_(std::move(value)),
       maximum_(std::move(maximum)) {
+    yieldsFocus = true;
     Actualise();
 }
 
