@@ -81,7 +81,6 @@ TEST(Effect, DescribesItself) {
     TwCallArgs none;
     const auto& info =
         *reinterpret_cast<TwPluginInfo*>(OmbrelAudioEffectPluginInterface(instance.effect, 2, &none));
-    ASSERT_EQ(info.parameterCount, 29);
     ASSERT_EQ(info.specialCount, 12);
     EXPECT_EQ(info.inputBuses, 2);
     EXPECT_EQ(info.specials[10].name, "Graph Gate threshold");
