@@ -29,9 +29,14 @@ protected:
     virtual void EndWait(bool /*acquired*/, uint32_t /*mode*/) {}
     virtual void DoRelease(uint32_t /*mode*/) {}
 
+    /// Whether this thread has entered already. Then it may enter again before those who wait.
+    virtual bool IsHolder() { return false; }
+
 private:
     platform::Lock lock_;
     platform::Condition changed_;
+    int waiting_ = 0;
+    int turns_ = 0; // of those who wait, before others: who lets go would be back before they have woken up
 };
 
 /// Holds such an object until the block ends, or nothing when there is none. Throws "Could not acquire
@@ -62,6 +67,7 @@ protected:
     void DoAcquire(uint32_t mode) override;
     void EndWait(bool acquired, uint32_t mode) override;
     void DoRelease(uint32_t mode) override;
+    bool IsHolder() override { return FindOwn() != nullptr; }
 
 private:
     struct Holder {
