@@ -291,7 +291,7 @@ TEST_F(PresetWindows, FoldersTravelThroughFiles) {
     const std::string file = user.folder / "mine";
 
     Click(folders, "export");
-    EXPECT_EQ(GetTitle(), "Export preset folder");
+    EXPECT_EQ(GetTitle(), "Export preset directory");
     Type(file);
     Press(TwKeyReturn);
     ASSERT_TRUE(std::filesystem::exists(file + ".twpresets"));
