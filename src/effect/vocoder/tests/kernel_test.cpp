@@ -150,10 +150,8 @@ TEST(VocoderKernel, DoesWhatThePlainVocoderDoes) {
 
         for (const VocoderVariant* variant : UsableVariants()) {
             Vocoder vocoder(test.channels, 48000, *variant);
-            Channels difference = run(vocoder);
-            for (int c = 0; c < test.channels; ++c)
-                for (int i = 0; i < Length; ++i) difference[c][i] -= expected[c][i];
-            EXPECT_LE(Peak(difference), 2e-6 * peak) << test.name << ", " << variant->name;
+            EXPECT_LE(Peak(Subtract(run(vocoder), expected)), 2e-6 * peak)
+                << test.name << ", " << variant->name;
         }
     }
 }

@@ -90,11 +90,8 @@ TEST(VocoderKernel, SettlesAsIfNothingHadMoved) {
             for (auto& out : outputs) out.erase(out.begin(), out.end() - 4800);
             return outputs;
         };
-        Channels difference = play(true);
-        const Channels expected = play(false);
-        for (int c = 0; c < 2; ++c)
-            for (int i = 0; i < 4800; ++i) difference[c][i] -= expected[c][i];
-        EXPECT_LE(Peak(difference), 1e-5 * Peak(expected)) << change.name;
+        const Channels moved = play(true), expected = play(false); // in this order: the settings stay moved
+        EXPECT_LE(Peak(Subtract(moved, expected)), 1e-5 * Peak(expected)) << change.name;
     }
 }
 
