@@ -57,7 +57,7 @@ private:
 /// Many may read at once, one may write. Every holder may enter again in either mode, and a reader may become
 /// the writer; then it waits for all readers that do not want to write themselves. New readers let waiting
 /// writers go first.
-class TwERWLock final : public TwSynchronizationObject {
+class TwERWLock : public TwSynchronizationObject {
 public:
     static constexpr uint32_t Read = 0, Write = 1;
 
