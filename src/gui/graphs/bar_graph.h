@@ -3,6 +3,7 @@
 #include "gui/graphs/graph_editor.h"
 
 #include <map>
+#include <span>
 
 /// A row of values as bars. The left button sets those that the pointer passes, the right one resets them.
 /// Escape takes back what the held button did.
@@ -29,6 +30,7 @@ public:
 
     void Draw(const TwGraphEditor& editor, TwDrawer& drawer) override;
     bool OnMouseEvent(TwGraphEditor& editor, const TwSystemEvent& event) override;
+    std::span<const char* const> GetHelpLines() const override { return {&EscapeHelp, 1}; }
 
     TwInterval values;    // at the bottom and at the top
     double baseValue = 0; // where bars begin

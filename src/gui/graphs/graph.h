@@ -46,6 +46,10 @@ public:
     virtual Info GetInfo(const TwGraphEditor& /*editor*/) const { return {}; }
     /// How mouse and keys change it, for the help of the editor.
     virtual std::span<const char* const> GetHelpLines() const { return {}; }
+    /// A line for graphs that Escape brings back to what they were before the press.
+    static constexpr const char* EscapeHelp =
+        "<control>Escape</control> takes back what you are drawing or dragging, as long as the mouse button "
+        "is held.";
     /// Every time that the plot, its range or its zoom may have changed.
     virtual void PrepareView(TwGraphEditor& /*editor*/) {}
     /// The editor lets go of it, or is about to be deleted.
