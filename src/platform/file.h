@@ -47,6 +47,7 @@ private:
     static constexpr std::size_t bufferSize = 1 << 16;
 
     int descriptor_ = -1;
+    bool writable_ = false;
     std::int64_t place_ = 0;
     // Holds bytes of the file from bufferBegin on, either read ahead or not yet written.
     std::vector<char> buffer_;
