@@ -222,7 +222,7 @@ void TwAudioPlugin::DeliverNote(const TwMIDINote& note) { Deliver({note}); }
 
 void TwAudioPlugin::ReleaseKeys() {
     const SetupLocks locks(*this);
-    seam_.Forget();
+    EndSound();
     pedals = 0;
     ProcessAllNotesOff(0, songPosition);
 }

@@ -221,6 +221,7 @@ void TwFrame::GenerateRandomSettings(double amount, const RandomSources& sources
 
 void TwFrame::GenerateRandomSettingsForMultiParameters(double amount) {
     const SettingsAccess access(*this, SettingsAccess::Changing);
+    report_.parameters = true; // the host gets all values at the end
     for (TwMultiParameter& multiParameter : multiParameters) {
         if (multiParameter.name.IsEmpty()) continue;
         multiParameter.value.Randomize(amount, true);
