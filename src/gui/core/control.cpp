@@ -37,6 +37,7 @@ TwStyle& TwControl::GetStyle() const { return window_->style_; }
 bool TwControl::DeleteChildren(int first) {
     const TwControl* const focused = window_->focused_;
     DeleteLayouts();
+    clientControl_ = nullptr;
     for (size_t i = first; i < children_.size();) {
         if (children_[i]->keepOnDelete)
             ++i;

@@ -14,6 +14,7 @@ struct TwFileForm {
     bool hasFolderButtons = true, hasFileButtons = true;
     bool hasFolderIcons = true;
     std::optional<bool> hasFileIcons = {}; // usually where there are several kinds of files
+    int leastRows = 4;
 };
 
 /// A tree of folders beside the files of the selected one, with buttons to manage both.

@@ -13,6 +13,7 @@
 class TwBaseStyle : public TwStyle {
 public:
     void LoadDefinitionFromStream(TwStream& source, const TwString& name = {});
+    const TwString& GetStyleName() const { return GetDefinition().name; }
     void SaveDefinition(TwStream& target) const { GetDefinition().resources.Save(target); }
     void LoadDefinition();
     virtual void LoadSettings(const TwXMLItem& settings);

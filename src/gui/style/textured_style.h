@@ -13,7 +13,6 @@ public:
     static TwString GetStylesFolder();
     /// Sorted by name.
     static std::vector<TwString> ListStyles();
-    const TwString& GetStyleName() const { return GetDefinition().name; }
     TwStyleInfo GetStyleInfo() const override;
     /// With the style that they name, or another one where that is missing. Throws when there is none.
     void LoadSettings(const TwXMLItem& settings) override;
