@@ -85,8 +85,5 @@ void VocoderPanel::OnRefresh(const TwOnItemParams<uint32_t>& params) {
 void VocoderPanel::Update() {
     meters_->SetChannels(effect_.GetChannelCount(), 2);
     const uint32_t version = effect_.GetPlanVersion();
-    if (std::exchange(shownVersion_, version) != version)
-        equalizerEditor_->InvalidateGraph(equalizer_);
-    else
-        effect_.UpdateIfNeeded(); // no block does it while the plug-in is bypassed or the host has stopped
+    if (std::exchange(shownVersion_, version) != version) equalizerEditor_->InvalidateGraph(equalizer_);
 }

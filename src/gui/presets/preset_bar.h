@@ -17,8 +17,6 @@ class TwMenu;
 /// Keep it as a member behind the manager. It has the window, which closes with it.
 class TwPresetBar : public TwEventTarget {
 public:
-    static constexpr int ButtonCount = 3;
-
     enum class Random { No, Yes };
     enum class Size { Full, Compact };
     /// With `Random`, a button that mixes presets stands before the others. A compact bar has no arrows, and

@@ -75,7 +75,7 @@ TEST_F(ChosenStyle, ThereAlwaysIsOne) {
 
 TEST_F(ChosenStyle, AnotherOneTakesThePlaceOfAMissingOne) {
     InstallStyle("b.twrf");
-    InstallStyle("A.twrf");
+    InstallStyle("A.TWRF");
     Choose(R"(Style="b")");
     EXPECT_EQ(Describe({}), "b 100 249");
     Choose(R"(Style="c")");
