@@ -176,6 +176,7 @@ void TwEdit::OpenMenu() {
     menu_->OpenAtPointer([this](int id) {
         if (id == Copy) return CopyToClipboard();
         if (id == Paste) return PasteFromClipboard();
+        if (id == Cut && allowsClipboard) CopyToClipboard();
         if (id == Clear) model_.SelectAll();
         if (model_.DeleteSelection()) OnEdited();
     });
