@@ -50,3 +50,7 @@ void TwAutomationAdapter::Hold(bool held, int sub) {
     isHeld_ = held;
     if (owner) owner->HoldParameter(firstIndex + sub, held);
 }
+
+void TwAutomationAdapter::BeginMove() {
+    if (owner) owner->LearnParameter(firstIndex, owner->GetParameter(firstIndex));
+}

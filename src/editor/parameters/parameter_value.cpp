@@ -71,6 +71,12 @@ void ConnectToHost(TwControl& control, TwPluginParameter& parameter) {
     auto follower = std::make_unique<Follower>(control);
     parameter.adapter->changed.Connect<&Follower::OnChanged>(follower.get());
     control.AddOwnedObject(std::move(follower));
-    if (auto* const value = dynamic_cast<TwControlValue*>(&control))
-        value->onHold = [&parameter](bool held) { parameter.adapter->Hold(held); };
+    if (auto* const value = dynamic_cast<TwControlValue*>(&control)) ReportHolding(*value, parameter);
+}
+
+void ReportHolding(TwControlValue& control, TwPluginParameter& parameter) {
+    control.onHold = [&control, &parameter](bool held) {
+        parameter.adapter->Hold(held);
+        if (held && control.GoesOn()) parameter.adapter->BeginMove();
+    };
 }

@@ -12,6 +12,7 @@
 #include <functional>
 
 class TwControl;
+class TwControlValue;
 
 /// The variable behind the control of a parameter: what the user sets goes to the effect and to the host, as
 /// if the host had changed it.
@@ -34,3 +35,5 @@ std::unique_ptr<TwValue> CreateParameterValue(const TwPluginParameter& parameter
 
 /// The control of a parameter shows what the host changes, and tells the host while the user holds its value.
 void ConnectToHost(TwControl& control, TwPluginParameter& parameter);
+/// The second half of that, for a control that is kept up to date in another way.
+void ReportHolding(TwControlValue& control, TwPluginParameter& parameter);

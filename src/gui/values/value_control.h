@@ -37,6 +37,8 @@ public:
     /// True when the user takes hold of the value, false when he lets go: with the mouse, or when no further
     /// step of the wheel or of a key has come for half a second.
     std::function<void(bool held)> onHold;
+    /// Whether that began at the present value, and not where a slider was pressed.
+    bool GoesOn() const { return drag_.kind != Drag::Absolute; }
 
     bool menuAllowed = true;
     bool entryAllowed = true;

@@ -110,6 +110,7 @@ public:
                                double value) override;
     /// Drivers that learn get the value, too.
     void SendAutomation(int index, double value) override;
+    void LearnParameter(int index, double value) override;
 
 private:
     const std::unique_ptr<TwAudioEffectPluginHost> effectHost_;

@@ -207,6 +207,10 @@ bool TwFrame::ProcessMIDIController(int offset, double position, int channel, in
 
 void TwFrame::SendAutomation(int index, double value) {
     TwAudioPlugin::SendAutomation(index, value);
+    LearnParameter(index, value);
+}
+
+void TwFrame::LearnParameter(int index, double value) {
     // Nobody learns to move what itself is moved or switched by.
     const auto record = [&](TwModulationDriver& driver, const TwPluginParameter& own) {
         if (index != own.adapter->firstIndex) driver.Record(index, value);

@@ -4,6 +4,7 @@
 #include "gui/richtext/document.h"
 #include "gui/values/value_control.h"
 #include "plugin/automation.h"
+#include "plugin/frame/preferences.h"
 #include "plugin/modulation/driver_edit.h"
 
 // With the mouse and the keys of a musician, in the finished editor.
@@ -109,6 +110,33 @@ TEST_F(Modulation, LearnsWhatHasMoved) {
     ASSERT_EQ(targets.size(), 1u);
     EXPECT_TRUE(targets[0].enabled);
     EXPECT_EQ(targets[0].parameterName, TwString("LR encoding"));
+}
+
+TEST_F(Modulation, LearnsFromWhereAKnobWasAndWhereASliderWasPressed) {
+    const auto learn = [&](const std::function<void(const TwControl&)>& move) {
+        Choose("multiparam0", ClearAndLearn);
+        move(Get("Volume"));
+        Press(Get("multiparam0"), Event::LeftDown);
+        return plugin.multiParameters[0].targets[0].range;
+    };
+    const TwTargetRange turned = learn([&](const TwControl& knob) {
+        const TwVector2DT<int> at = knob.GetWindowOrigin();
+        display.time += 500;
+        display.Send({Event::LeftDown, at.x + 12, at.y + 12});
+        display.Send({Event::MouseMove, at.x + 12, at.y + 22});
+        display.Send({Event::LeftUp, at.x + 12, at.y + 22});
+    });
+    EXPECT_LT(turned.value, 0.5);
+    EXPECT_EQ(turned.maxValue, 0.5);
+
+    TwPreferences::SetEditorMode(TwPreferences::Sliders);
+    instance.editor.Rebuild();
+    instance.Pump();
+    plugin.SetParameter(0, 1.0);
+    const TwTargetRange pressed = learn([&](const TwControl& slider) {
+        for (const double place : {0.1, 0.3}) Press(slider, Event::LeftDown, place);
+    });
+    EXPECT_EQ(pressed.maxValue, plugin.GetParameter(0));
 }
 
 TEST_F(Modulation, HostsSeeEachClickOnATriggerAsAPeak) {
