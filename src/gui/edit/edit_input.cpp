@@ -106,7 +106,7 @@ bool TwEdit::OnKeyDown(const TwSystemEvent& event) {
         return true;
     case 'C':
         if (!isCommand) break;
-        if (allowsClipboard) CopyToClipboard();
+        CopyToClipboard();
         return true;
     default: break;
     }
@@ -147,7 +147,8 @@ void TwEdit::InsertChar(char16_t c) {
 }
 
 void TwEdit::CopyToClipboard() {
-    if (!GetSelection().IsEmpty() && !IsMasked()) ::CopyToClipboard(GetGui(), model_.GetSelectedText());
+    if (allowsClipboard && !GetSelection().IsEmpty() && !IsMasked())
+        ::CopyToClipboard(GetGui(), model_.GetSelectedText());
 }
 
 /// The text may come late, from another program.
@@ -176,7 +177,7 @@ void TwEdit::OpenMenu() {
     menu_->OpenAtPointer([this](int id) {
         if (id == Copy) return CopyToClipboard();
         if (id == Paste) return PasteFromClipboard();
-        if (id == Cut && allowsClipboard) CopyToClipboard();
+        if (id == Cut) CopyToClipboard();
         if (id == Clear) model_.SelectAll();
         if (model_.DeleteSelection()) OnEdited();
     });
