@@ -252,8 +252,7 @@ void TwPluginParameters::AddControl(TwControl* container, Record& record, int in
     TwControl* const control = item.control = item.CreateParameterControl(container);
     if (!control) return items_.pop_back();
     control->SetHelpText(MakeHelp(record));
-    if (auto* const value = dynamic_cast<TwControlValue*>(control); value && record.adapter)
-        ReportHolding(*value, record);
+    ReportHolding(*control, record);
     if (record.type == Record::Type::Text) control->OnNotify.Connect<&Item::OnTyped>(&item);
     auto& grid = static_cast<TwLayoutGrid&>(*container->GetLayouts().back());
     const bool hasOwnLabel = record.type == Record::Type::Bool || record.type == Record::Type::Action ||

@@ -71,12 +71,14 @@ void ConnectToHost(TwControl& control, TwPluginParameter& parameter) {
     auto follower = std::make_unique<Follower>(control);
     parameter.adapter->changed.Connect<&Follower::OnChanged>(follower.get());
     control.AddOwnedObject(std::move(follower));
-    if (auto* const value = dynamic_cast<TwControlValue*>(&control)) ReportHolding(*value, parameter);
+    ReportHolding(control, parameter);
 }
 
-void ReportHolding(TwControlValue& control, TwPluginParameter& parameter) {
-    control.onHold = [&control, &parameter](bool held) {
-        parameter.adapter->Hold(held);
-        if (held && control.GoesOn()) parameter.adapter->BeginMove();
+void ReportHolding(TwControl& control, TwPluginParameter& parameter) {
+    auto* const value = dynamic_cast<TwControlValue*>(&control);
+    if (!value || !parameter.adapter) return;
+    value->onHold = [value, adapter = parameter.adapter](bool held) {
+        adapter->Hold(held);
+        if (held && value->GoesOn()) adapter->BeginMove();
     };
 }

@@ -12,7 +12,6 @@
 #include <functional>
 
 class TwControl;
-class TwControlValue;
 
 /// The variable behind the control of a parameter: what the user sets goes to the effect and to the host, as
 /// if the host had changed it.
@@ -36,4 +35,4 @@ std::unique_ptr<TwValue> CreateParameterValue(const TwPluginParameter& parameter
 /// The control of a parameter shows what the host changes, and tells the host while the user holds its value.
 void ConnectToHost(TwControl& control, TwPluginParameter& parameter);
 /// The second half of that, for a control that is kept up to date in another way.
-void ReportHolding(TwControlValue& control, TwPluginParameter& parameter);
+void ReportHolding(TwControl& control, TwPluginParameter& parameter);

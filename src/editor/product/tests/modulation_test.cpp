@@ -128,6 +128,15 @@ TEST_F(Modulation, LearnsFromWhereAKnobWasAndWhereASliderWasPressed) {
     });
     EXPECT_LT(turned.value, 0.5);
     EXPECT_EQ(turned.maxValue, 0.5);
+    const TwTargetRange stepped = learn([&](const TwControl&) {
+        const TwVector2DT<int> at = Find<TwControl>(Get("multiparam1"), "value").GetWindowOrigin();
+        Event wheel{Event::Wheel, at.x + 12, at.y + 10};
+        wheel.wheel = 120;
+        display.time += 500;
+        display.Send(wheel);
+    });
+    EXPECT_EQ(stepped.value, 0.5) << "another multiparameter";
+    EXPECT_EQ(stepped.maxValue, plugin.multiParameters[1].value.Get());
 
     TwPreferences::SetEditorMode(TwPreferences::Sliders);
     instance.editor.Rebuild();
