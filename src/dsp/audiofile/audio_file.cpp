@@ -52,7 +52,7 @@ TwAudioSample ReadUnknown(const TwString& path, const OnProgress& onProgress) {
         try {
             return Read(format.read, path, onProgress);
         } catch (const TwException&) {
-            // Another format, then.
+            // The next format is tried.
         }
     }
     throw TwException(Format(Translate("Unknown audio format {0}."), path));

@@ -194,6 +194,7 @@ private:
     void SaveParameters(int first, int end, TwXMLItem& item, bool forGroup);
     void LoadParameters(int first, int end, const TwXMLItem& item, bool forGroup);
     void FinishLoading();
+    void WaitAndDelete();
 
     TwLock ownLock_;
 };

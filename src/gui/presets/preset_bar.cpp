@@ -64,7 +64,7 @@ void TwPresetBar::OnPresets() {
         OpenWindow();
 }
 
-// The menu.
+// --- The menu ----------------------------------------------------------------------------------------------
 
 void TwPresetBar::OpenMenu() {
     listed_ = manager_.LoadPresets();
