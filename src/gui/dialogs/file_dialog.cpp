@@ -181,7 +181,7 @@ TwTask<> TwFileDialog::Confirm() {
     CloseWithOk();
 }
 
-// --- From one time to the next -----------------------------------------------------------------------------
+// --- State -------------------------------------------------------------------------------------------------
 
 bool TwFileDialog::SaveState(TwXMLItem& state) {
     TwWindow::SaveState(state);

@@ -135,14 +135,14 @@ inline bool IsZero(Pixels<4> v) {
 inline bool IsZero(Pixels<8> v) { return _mm256_testz_si256(__m256i(v), __m256i(v)); }
 #endif
 
-// Weights run to 256, so that clear pixels leave the surface as it is and opaque ones replace it. The surface
-// grows opaque by the same weight.
+// Weights run to 256, so that transparent pixels leave the surface as it is and opaque ones replace it. The
+// surface grows opaque by the same weight.
 void Over(TwColor* d, const TwColor* s, int n, int globalAlpha) {
     const auto factor = uint32_t(globalAlpha);
     constexpr uint32_t Alpha = 0xFF000000;
     Walk(n, [=]<int N>(int i) {
         const Pixels<N> source = Load<N>(s + i);
-        // Most pictures are clear or opaque nearly everywhere.
+        // Most pictures are transparent or opaque nearly everywhere.
         if constexpr (N == Widest) {
             if (IsZero(source & Alpha)) return;
             if (factor == 255 && IsZero(~source & Alpha)) return Store<N>(d + i, source);

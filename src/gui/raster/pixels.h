@@ -22,7 +22,7 @@ struct TwSourcePixels {
 
 /// What every Raster function draws into: an image, the part of it that may be painted, and whether it is a
 /// surface, that is, an image that gets shown. Pictures land on a surface by an exact source-over, where the
-/// plain rule of Alphablend would leave a faint dark square around every picture with clear borders.
+/// plain rule of Alphablend would leave a faint dark square around every picture with transparent borders.
 ///
 /// Owns nothing. All functions take any rectangle, point or radius and write only inside the clip
 /// rectangle; a scene painted piece by piece has the same pixels as one painted at once.

@@ -328,7 +328,7 @@ void TwTexturedStyle::DrawScrollBar(const TwControl& bar, TwDrawer& drawer, int 
     textures.locator.Draw(drawer, thumb, drawer.GetDrawState());
 }
 
-// --- Pieces of lists, trees and others ---------------------------------------------------------------------
+// --- Parts of lists, trees and other controls --------------------------------------------------------------
 
 void TwTexturedStyle::DrawItemCheckBox(const TwControl&, TwDrawer& drawer, const TwRect& rect, int state) {
     const TwBitmap& picture = *textures_.itemChecks[state == 0 || state == 2 ? state : 1];

@@ -140,7 +140,7 @@ TEST(ColorRules, FastLoops) {
         uint32_t weights[Longest];
         for (int i = 0; i < Longest; ++i) {
             under[i] = color(), picture[i] = color(), coverage[i] = color().alpha;
-            // Long stretches of clear and of opaque pixels, too.
+            // Long stretches of transparent and of opaque pixels, too.
             if (round % 2) picture[i].alpha = i / 16 % 2 ? 255 : 0;
             first[i] = int(random() % (Longest - 1));
             weights[i] = random() % 256;
