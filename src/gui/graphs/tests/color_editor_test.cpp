@@ -94,7 +94,7 @@ TEST_F(ColorEditor, AStateBringsTheStripBack) {
     EXPECT_EQ(field.strip, ColorField::Channel::Value);
 }
 
-TEST_F(ColorEditor, AButtonFollowsItsWindowUntilItIsCancelled) {
+TEST_F(ColorEditor, AButtonFollowsItsWindowUntilItIsCanceled) {
     TwColor chosen{1, 2, 3, 255};
     auto* const button = new TwColorSelectButton(&window, "Main", &chosen);
     for (const char* const end : {"buttoncancel", "the host", "buttonok"}) {
